@@ -1,0 +1,46 @@
+#!/usr/bin/env bash
+# Refuses an #include from a folder of src/ that does not stand below the including one.
+# Usage: check_includes.sh ROOT
+set -euo pipefail
+cd "$1/src"
+
+declare -A below=(
+  [platform]=""
+  [values]="platform"
+  [converter]="values platform"
+  [geometry]="converter values platform"
+  [record_engine]="platform"
+  [storage_library]="record_engine geometry converter values platform"
+  [object_layer]="geometry converter values platform"
+  [storage_binding]="storage_library record_engine object_layer geometry converter values platform"
+  [interface]="object_layer geometry converter values platform"
+)
+# Public headers belong to the folder that defines what they declare; those not named here are the
+# object interface's.
+declare -A owner=([values]=values [converter]=converter [geometry]=geometry
+                  [storage]=storage_library)
+
+bad=0
+while IFS=: read -r file line target; do
+  from=${file%%/*}
+  [ "$from" = library ] && continue
+  if [ -z "${below[$from]+known}" ]; then
+    echo "src/$file: the folder $from is not known to this check"
+    bad=1
+    continue
+  fi
+  case "$target" in
+    surveyjob/*)
+      name=$(basename "$target" .h)
+      to=${owner[$name]:-object_layer} ;;
+    */*) to=${target%%/*} ;;
+    *) continue ;;
+  esac
+  [ -n "${below[$to]+known}" ] || continue
+  if [ "$to" != "$from" ] && [[ " ${below[$from]} " != *" $to "* ]]; then
+    echo "src/$file:$line: $from must not include $target"
+    bad=1
+  fi
+done < <(grep -rnoP --include='*.h' --include='*.cpp' '^\s*#\s*include\s*[<"]\K[^>"]+' . |
+         sed 's|^\./||')
+exit $bad
