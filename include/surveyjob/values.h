@@ -20,7 +20,7 @@ class ImplObjectC;
 
 // The base of every handle.
 class BaseC {
- public:
+public:
   // Lets go of the implementation; its holder destroys it.
   virtual ~BaseC();
   // Lets go of the present implementation and becomes the holder of the given one (null: of none).
@@ -32,24 +32,25 @@ class BaseC {
 
   ImplObjectC* GetImpl() const { return impl_; }
 
- protected:
+protected:
   BaseC() = default;
   // Looks at the object without holding it.
   explicit BaseC(ImplObjectC* object);
   // A copy starts empty.
   BaseC(BaseC const&) {}
 
- private:
+private:
   friend class ImplObjectC;
   ImplObjectC* impl_ = nullptr;
 };
 
 // The base of every implementation object; always the first one.
 class ImplObjectC {
- public:
+public:
   // Empties every handle that looks at the object and deletes its own one.
   virtual ~ImplObjectC() {
-    if (links_ != nullptr) dropHandles();
+    if (links_ != nullptr)
+      dropHandles();
   }
   // The object's own handle. A derived class makes it on the first call (keepApiBase).
   virtual BaseC* GetApiBase() const;
@@ -62,11 +63,11 @@ class ImplObjectC {
   // The holder goes on looking at the object, but no longer destroys it.
   void Disconnect();
 
- protected:
+protected:
   // Makes a handle that looks at this object, or at none yet, the object's own one and returns it.
   BaseC* keepApiBase(BaseC* handle) const;
 
- private:
+private:
   friend class BaseC;
   struct Links;
 
@@ -87,7 +88,7 @@ namespace ODM {
 // never inside a character. length() is a measure, not an index into wcstr().
 template <std::uint32_t N>
 class WStringC {
- public:
+public:
   WStringC() { text_[0] = 0; }
   WStringC(wchar_t const* text);
   // Each byte becomes one character, 0 to 255.
@@ -118,7 +119,7 @@ class WStringC {
   // length are as before.
   int assignFromUtf8(char const* bytes, std::uint32_t& length);
 
- private:
+private:
   wchar_t text_[N + 1];
 };
 
@@ -136,7 +137,7 @@ void wstrncpy(wchar_t* target, wchar_t const* source, std::uint32_t n);
 
 // What the ordinates of a position mean.
 class CoordinateReferenceSystemC : public API::ImplObjectC {
- public:
+public:
   // 0 unset, 1 cartesian, 2 ellipsoidal (latitude and longitude in radians, height), 3 grid,
   // 4 height only. Here and below any other number is kept as it is.
   using CoordSystemKindT = std::uint32_t;
@@ -157,7 +158,7 @@ class CoordinateReferenceSystemC : public API::ImplObjectC {
 
 // Ordinates 1, 2 and 3.
 class CoordinatePointC : public API::ImplObjectC {
- public:
+public:
   CoordinatePointC() = default;
   CoordinatePointC(double first, double second, double third) : x(first), y(second), z(third) {}
   API::BaseC* GetApiBase() const override;
@@ -169,7 +170,7 @@ class CoordinatePointC : public API::ImplObjectC {
 
 // The cofactors of three ordinates.
 class QMatrixC {
- public:
+public:
   QMatrixC() = default;
   QMatrixC(float c11, float c12, float c13, float c22, float c23, float c33)
       : q11(c11), q12(c12), q13(c13), q22(c22), q23(c23), q33(c33) {}
@@ -183,7 +184,7 @@ class QMatrixC {
 };
 
 class CoordinateQualityC : public API::ImplObjectC {
- public:
+public:
   CoordinateQualityC() = default;
   CoordinateQualityC(float deviation, QMatrixC const& matrix, std::uint8_t known)
       : standardDeviation(deviation), cofactors(matrix), flags(known) {}
@@ -196,7 +197,7 @@ class CoordinateQualityC : public API::ImplObjectC {
 
 // The geoid undulation that a height was computed with.
 class UndulationMementoC {
- public:
+public:
   UndulationMementoC() = default;
   UndulationMementoC(float undulation, CoordinateReferenceSystemC::GeodeticDatumKindT datum,
                      bool valid)
@@ -206,14 +207,14 @@ class UndulationMementoC {
   CoordinateReferenceSystemC::GeodeticDatumKindT getGeodeticDatum() const { return datum_; }
   bool isValid() const { return valid_; }
 
- private:
+private:
   float undulation_ = 0;
   CoordinateReferenceSystemC::GeodeticDatumKindT datum_ = 0;
   bool valid_ = false;
 };
 
 class PositionC : public API::ImplObjectC {
- public:
+public:
   // 15, 20, 25, 30 (average), 35 (to be averaged), 40, 45, 50 (in no rectangle and no spatial
   // index).
   using CoordinateClassEnumT = std::uint32_t;
@@ -242,7 +243,7 @@ class PositionC : public API::ImplObjectC {
 
 // Two corners as they were given, swapped ones too.
 class RectangleC : public API::ImplObjectC {
- public:
+public:
   RectangleC() = default;
   RectangleC(CoordinateReferenceSystemC const& reference, CoordinatePointC const& first,
              CoordinatePointC const& second)
@@ -255,7 +256,7 @@ class RectangleC : public API::ImplObjectC {
 };
 
 class DisplayAttributesC : public API::ImplObjectC {
- public:
+public:
   API::BaseC* GetApiBase() const override;
 
   std::uint32_t colour = 0;
@@ -264,7 +265,7 @@ class DisplayAttributesC : public API::ImplObjectC {
 };
 
 class InstrumentInfoDataC : public API::ImplObjectC {
- public:
+public:
   using InstrumentInfoStatusT = std::uint32_t;
 
   InstrumentInfoDataC() = default;
@@ -289,7 +290,7 @@ class InstrumentInfoDataC : public API::ImplObjectC {
   std::uint32_t getLKRFwVersion() const { return lkrFwVersion_; }
   std::uint32_t getTargetSearchFwVersion() const { return targetSearchFwVersion_; }
 
- private:
+private:
   WStringC<16> instrumentName_;
   InstrumentInfoStatusT status_ = 0;
   std::string instrumentType_;
@@ -305,7 +306,7 @@ class InstrumentInfoDataC : public API::ImplObjectC {
 
 // One measurement of a total station.
 class ZNTMeasDataC : public API::ImplObjectC {
- public:
+public:
   using StatusT = std::uint32_t;
   using DataSourceKindT = std::uint32_t;
   using FaceKindT = std::uint32_t;
@@ -356,7 +357,7 @@ class ZNTMeasDataC : public API::ImplObjectC {
   StatusT getMeasurementStatus() const { return measurementStatus_; }
   FaceKindT getFaceKind() const { return faceKind_; }
 
- private:
+private:
   WStringC<16> reflectorName_;
   double timeStamp_ = 0;
   double horizontalAngle_ = 0;
@@ -389,7 +390,7 @@ class ZNTMeasDataC : public API::ImplObjectC {
 
 // How a total station was set up and oriented.
 class ZNTSetupDataC : public API::ImplObjectC {
- public:
+public:
   using InstrumentSetupStatusT = std::uint32_t;
 
   ZNTSetupDataC() = default;
@@ -421,7 +422,7 @@ class ZNTSetupDataC : public API::ImplObjectC {
   }
   ZNTMeasDataC::DataSourceKindT getInstrHeightSource() const { return instrHeightSource_; }
 
- private:
+private:
   double creationTime_ = 0;
   InstrumentSetupStatusT setupStatus_ = 0;
   std::uint8_t setupMethod_ = 0;
@@ -439,7 +440,7 @@ class ZNTSetupDataC : public API::ImplObjectC {
 
 // The instrument errors that a calibration found.
 class ZNTCalibrationDataC : public API::ImplObjectC {
- public:
+public:
   ZNTCalibrationDataC() = default;
   ZNTCalibrationDataC(double creationTime, double compensatorLongitudinalIndexError,
                       double compensatorTransversalIndexError, double verticalIndexError,
@@ -456,7 +457,7 @@ class ZNTCalibrationDataC : public API::ImplObjectC {
   double getHorizontalLKRError() const { return horizontalLKRError_; }
   double getVerticalLKRError() const { return verticalLKRError_; }
 
- private:
+private:
   double creationTime_ = 0;
   double compensatorLongitudinalIndexError_ = 0;
   double compensatorTransversalIndexError_ = 0;
@@ -469,7 +470,7 @@ class ZNTCalibrationDataC : public API::ImplObjectC {
 
 // The atmospheric and geometric corrections of distances.
 class ZNTCorrectionDataC : public API::ImplObjectC {
- public:
+public:
   using ZNTCorrectionFlagT = std::uint32_t;
 
   ZNTCorrectionDataC() = default;
@@ -494,7 +495,7 @@ class ZNTCorrectionDataC : public API::ImplObjectC {
   float getIndividualPPM() const { return individualPPM_; }
   ZNTCorrectionFlagT getCorrectionFlag() const { return correctionFlag_; }
 
- private:
+private:
   double creationTime_ = 0;
   double referenceRadius_ = 0;
   double offsetCentralMeridian_ = 0;
@@ -516,7 +517,7 @@ namespace SDI {
 
 // A satellite reference station as receivers describe it.
 class GPSRefStationDataImplC : public API::ImplObjectC {
- public:
+public:
   API::BaseC* GetApiBase() const override;
 
   std::uint16_t referenceId = 0;
@@ -533,7 +534,7 @@ class GPSRefStationDataImplC : public API::ImplObjectC {
 
 // One satellite measurement. Only the callbacks of VyxMdbInterface know what the data mean.
 class GPSMeasDataImplC : public API::ImplObjectC {
- public:
+public:
   API::BaseC* GetApiBase() const override;
 
   std::uint32_t referenceStationId = 0;  // unique id of the reference station, 0 for none
@@ -545,7 +546,7 @@ class GPSMeasDataImplC : public API::ImplObjectC {
 // holding it.
 template <class Value>
 class ValueHandleC : public API::BaseC {
- public:
+public:
   // Holds a new default value.
   ValueHandleC();
   // Holds the given value.
@@ -573,7 +574,7 @@ extern template class ValueHandleC<GPSRefStationDataImplC>;
 extern template class ValueHandleC<GPSMeasDataImplC>;
 
 class CoordinateReferenceSystemC : public ValueHandleC<ODM::CoordinateReferenceSystemC> {
- public:
+public:
   using CoordSystemKindT = ODM::CoordinateReferenceSystemC::CoordSystemKindT;
   using GeodeticDatumKindT = ODM::CoordinateReferenceSystemC::GeodeticDatumKindT;
   using HeightKindT = ODM::CoordinateReferenceSystemC::HeightKindT;
@@ -581,40 +582,40 @@ class CoordinateReferenceSystemC : public ValueHandleC<ODM::CoordinateReferenceS
 };
 
 class CoordinatePointC : public ValueHandleC<ODM::CoordinatePointC> {
- public:
+public:
   using ValueHandleC::ValueHandleC;
 };
 
 class CoordinateQualityC : public ValueHandleC<ODM::CoordinateQualityC> {
- public:
+public:
   using ValueHandleC::ValueHandleC;
 };
 
 class PositionC : public ValueHandleC<ODM::PositionC> {
- public:
+public:
   using CoordinateClassEnumT = ODM::PositionC::CoordinateClassEnumT;
   using InstrumentGroupKindT = ODM::PositionC::InstrumentGroupKindT;
   using ValueHandleC::ValueHandleC;
 };
 
 class RectangleC : public ValueHandleC<ODM::RectangleC> {
- public:
+public:
   using ValueHandleC::ValueHandleC;
 };
 
 class DisplayAttributesC : public ValueHandleC<ODM::DisplayAttributesC> {
- public:
+public:
   using ValueHandleC::ValueHandleC;
 };
 
 class InstrumentInfoDataC : public ValueHandleC<ODM::InstrumentInfoDataC> {
- public:
+public:
   using InstrumentInfoStatusT = ODM::InstrumentInfoDataC::InstrumentInfoStatusT;
   using ValueHandleC::ValueHandleC;
 };
 
 class ZNTMeasDataC : public ValueHandleC<ODM::ZNTMeasDataC> {
- public:
+public:
   using StatusT = ODM::ZNTMeasDataC::StatusT;
   using DataSourceKindT = ODM::ZNTMeasDataC::DataSourceKindT;
   using FaceKindT = ODM::ZNTMeasDataC::FaceKindT;
@@ -626,36 +627,36 @@ class ZNTMeasDataC : public ValueHandleC<ODM::ZNTMeasDataC> {
 };
 
 class ZNTSetupDataC : public ValueHandleC<ODM::ZNTSetupDataC> {
- public:
+public:
   using InstrumentSetupStatusT = ODM::ZNTSetupDataC::InstrumentSetupStatusT;
   using ValueHandleC::ValueHandleC;
 };
 
 class ZNTCalibrationDataC : public ValueHandleC<ODM::ZNTCalibrationDataC> {
- public:
+public:
   using ValueHandleC::ValueHandleC;
 };
 
 class ZNTCorrectionDataC : public ValueHandleC<ODM::ZNTCorrectionDataC> {
- public:
+public:
   using ZNTCorrectionFlagT = ODM::ZNTCorrectionDataC::ZNTCorrectionFlagT;
   using ValueHandleC::ValueHandleC;
 };
 
 class GPSRefStationDataC : public ValueHandleC<GPSRefStationDataImplC> {
- public:
+public:
   using ValueHandleC::ValueHandleC;
 };
 
 class GPSMeasDataC : public ValueHandleC<GPSMeasDataImplC> {
- public:
+public:
   using ValueHandleC::ValueHandleC;
 };
 
 // Where a program that keeps satellite measurements in a database of its own installs the functions
 // that read and write them. The library calls them for points that have such measurements.
 class VyxMdbInterface {
- public:
+public:
   // What a callback is told about the point, and where it answers with the link to its record.
   struct SDI_ADDITIONAL_POINTDATA {
     std::uint32_t recordNumber = 0;  // of the point record
@@ -688,7 +689,7 @@ class VyxMdbInterface {
   SavePointRecord get_pfSaveMdbPointRecord() const { return save_; }
   UpdatePointRecord get_pfUpdateMdbPointRecord() const { return update_; }
 
- private:
+private:
   constexpr VyxMdbInterface() = default;
 
   std::atomic<ReadPointRecord> read_{nullptr};
