@@ -40,8 +40,7 @@ DateTime toDateTime(double modifiedJulianDate) {
   }
   // Whole hundredths first: a time that is rounded up to midnight belongs to the next day.
   auto wholeDay = static_cast<std::int32_t>(modifiedJulianDate);
-  auto time =
-      static_cast<std::int32_t>((modifiedJulianDate - wholeDay) * hundredthsOfDay + 0.5);
+  auto time = static_cast<std::int32_t>((modifiedJulianDate - wholeDay) * hundredthsOfDay + 0.5);
   if (time >= 8640000) {
     time -= 8640000;
     ++wholeDay;

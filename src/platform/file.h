@@ -15,17 +15,16 @@
 
 namespace surveyjob::platform {
 
-enum class [[nodiscard]] FileError {
-  none,
-  notFound,        // no such file, or no such directory on the way to it
-  exists,          // the name is taken
-  accessDenied,    // the system's permissions, or it is a directory
-  readOnlyMedium,
-  diskFull,
-  tooManyOpen,     // the process or the system has no more handles
-  inUse,           // somebody has the file open, or a byte locked, against what was asked for
-  shortRead,       // the file ends before the last byte that was asked for
-  failed,          // everything else
+enum class [[nodiscard]] FileError{
+    none,
+    notFound,      // no such file, or no such directory on the way to it
+    exists,        // the name is taken
+    accessDenied,  // the system's permissions, or it is a directory
+    readOnlyMedium, diskFull,
+    tooManyOpen,  // the process or the system has no more handles
+    inUse,        // somebody has the file open, or a byte locked, against what was asked for
+    shortRead,    // the file ends before the last byte that was asked for
+    failed,       // everything else
 };
 
 enum class Access { read, readWrite };
@@ -38,7 +37,7 @@ enum class Existing { refuse, replace };
 
 /// An open file. Positions are counted from its start; there is no current position.
 class File {
- public:
+public:
   File() = default;
   File(File&& other) noexcept;
   File& operator=(File&& other) noexcept;
@@ -88,7 +87,7 @@ class File {
   /// directory when the name has to outlast a power cut.
   FileError rename(const std::string& newPath, Existing existing);
 
- private:
+private:
   FileError adopt(int descriptor, std::string path, Access access, Share share);
 
   int descriptor_ = -1;

@@ -27,15 +27,15 @@ enum class FileCall {
 /// One call as it was asked for.
 struct FileEvent {
   FileCall call;
-  const std::string& path;             // the file or the directory
-  std::uint64_t offset = 0;            // setSize: the new size
-  std::size_t size = 0;                // of a transfer
-  const void* data = nullptr;          // of a write
-  const std::string* target = nullptr; // rename, link: the new name
+  const std::string& path;              // the file or the directory
+  std::uint64_t offset = 0;             // setSize: the new size
+  std::size_t size = 0;                 // of a transfer
+  const void* data = nullptr;           // of a write
+  const std::string* target = nullptr;  // rename, link: the new name
 };
 
 class FileHook {
- public:
+public:
   /// What is to happen. With an error the system is not asked, except that a transfer first moves
   /// its first `transferred` bytes.
   struct Verdict {

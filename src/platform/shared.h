@@ -29,7 +29,7 @@ enum class MutexResult { acquired, timedOut, failed };
 /// again at once lets a waiting thread go first. When a thread or process ends while holding it,
 /// the next one gets it as if it had been released.
 class NamedMutex {
- public:
+public:
   explicit NamedMutex(const std::string& name);
   /// Releases what the calling thread still holds, when this is the last object of the name.
   ~NamedMutex();
@@ -42,14 +42,14 @@ class NamedMutex {
   /// Releases one level. False, and nothing happens, when the calling thread does not hold it.
   bool unlock();
 
- private:
+private:
   struct State;
   std::shared_ptr<State> state_;
 };
 
 /// Holds a named mutex for a block of code. Look at `result` where a failure matters.
 class MutexGuard {
- public:
+public:
   explicit MutexGuard(NamedMutex& mutex, std::uint32_t timeout = waitForever)
       : result(mutex.lock(timeout)), mutex_(mutex) {}
   ~MutexGuard() {
@@ -62,18 +62,18 @@ class MutexGuard {
 
   const MutexResult result;
 
- private:
+private:
   NamedMutex& mutex_;
 };
 
 /// The proof that a process owns something named: nobody else has it until the claim is released
 /// or its process has ended, however it ended.
 class Claim {
- public:
+public:
   bool isHeld() const { return file_.isOpen(); }
   void release() { file_.close(); }
 
- private:
+private:
   friend class SharedMemory;
   File file_;
 };
@@ -81,7 +81,7 @@ class Claim {
 /// Memory that all processes of the user share by its name. It is all zeros for the first of them
 /// and whenever no living process has it, also after a crash.
 class SharedMemory {
- public:
+public:
   SharedMemory() = default;
   ~SharedMemory() { close(); }
   SharedMemory(const SharedMemory&) = delete;
@@ -102,7 +102,7 @@ class SharedMemory {
   /// Whether anybody has claimed the name, this process included.
   bool isClaimed(std::string_view name) const;
 
- private:
+private:
   File file_;
   void* data_ = nullptr;
   std::size_t size_ = 0;

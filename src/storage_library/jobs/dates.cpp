@@ -6,9 +6,8 @@
 using surveyjob::platform::DateTime;
 
 short KV7_DTtoMJD(const _IDX_DATIME& date, double& modifiedJulianDate) {
-  modifiedJulianDate = surveyjob::platform::toModifiedJulianDate(
-      DateTime{date.year, date.month, date.day, date.hour, date.minute, date.second,
-               date.hundredths});
+  modifiedJulianDate = surveyjob::platform::toModifiedJulianDate(DateTime{
+      date.year, date.month, date.day, date.hour, date.minute, date.second, date.hundredths});
   return 0;
 }
 
@@ -24,4 +23,6 @@ short KV7_TmToMJD(const std::tm& date, double& modifiedJulianDate) {
   return 0;
 }
 
-double KV7_CurrentTimeMJD() { return surveyjob::platform::currentModifiedJulianDate(); }
+double KV7_CurrentTimeMJD() {
+  return surveyjob::platform::currentModifiedJulianDate();
+}
