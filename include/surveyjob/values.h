@@ -65,14 +65,20 @@ public:
 
 protected:
   // Makes a handle that looks at this object, or at none yet, the object's own one and returns it.
+  // If that fails, the handle is deleted.
   BaseC* keepApiBase(BaseC* handle) const;
+  // The own handle, made on the first call from a class whose constructor takes an object.
+  template <class Handle>
+  BaseC* ownHandle() const {
+    BaseC* handle = ImplObjectC::GetApiBase();
+    return handle != nullptr ? handle : keepApiBase(new Handle(nullptr));
+  }
 
 private:
   friend class BaseC;
   struct Links;
 
   Links& links() const;
-  void addView(BaseC* handle) const;
   void setHolder(BaseC* handle);
   bool removeHandle(BaseC* handle);
   void dropHandles();
