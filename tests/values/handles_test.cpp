@@ -48,7 +48,8 @@ TEST(Handles, EveryOrderOfDestruction) {
       for (const Who next : order) {
         const bool objectLived = objects == 1;
         for (const Who each : {holder, view, own}) {
-          if (theHandles[each] == nullptr || (each == own && !ownLives)) continue;
+          if (theHandles[each] == nullptr || (each == own && !ownLives))
+            continue;
           ASSERT_EQ(theHandles[each]->GetImpl(), objectLived ? theObject : nullptr);
         }
         if (next == object) {
