@@ -1,13 +1,377 @@
 // The procedural interface: free functions over plain records, with status codes.
 #pragma once
 
+#include <surveyjob/records.h>
+
 #include <cstdint>
 #include <ctime>
 
 #pragma GCC visibility push(default)
 
-/// A date and time as a program reads it. Records store times as Modified Julian Dates: days since
-/// 1858-11-17 00:00 local time, the fraction being the time of day.
+// ---- Status codes and selectors
+
+/// What the functions return as a short. Negative codes are the record engine's own.
+enum KV7_STATUS : short {
+  KV7_OK = 0,
+  KV7_NOT_OFFERED = 5,           // not for this class or kind
+  KV7_CANNOT_WRITE_FILE = 3328,  // a file cannot be created or written
+  KV7_NO_DATABASE = 3329,        // the handle names no open database
+  KV7_ALREADY_OPEN = 3330,       // the project is open, here or in another process
+  KV7_NO_FILE = 3331,            // a database file does not exist
+  KV7_PROJECT_EXISTS = 3332,
+  KV7_INVALID_DATA = 3334,   // a record breaks its rules, or one that was found is damaged
+  KV7_REFUSED_IMAGE = 3335,  // a text or a compound key is too long for the file
+  KV7_BAD_INDEX = 3336,      // an iteration names an index that the class does not have
+  KV7_BAD_KEY_TYPE = 3337,
+  KV7_BAD_INIT_MODE = 3338,
+  KV7_BAD_SECURITY_LEVEL = 3339,
+  KV7_DUPLICATE_KEY = 3340,  // a primary key or unique key that already exists
+  KV7_BAD_DIRECTORY = 3343,  // the work directory cannot be used
+  KV7_RECORD_LOCKED = 3344,  // by another process
+  KV7_NO_MORE_RECORDS = 3346,
+  KV7_NOT_FOUND = 3347,
+  KV7_DISK_FULL = 3348,
+  KV7_CANNOT_CLOSE = 3349,
+  KV7_REFERENCE_VIOLATED = 3350,  // a record names one that is missing, or is still named
+  KV7_NULL_ARGUMENT = 3351,
+  KV7_FORMAT_VERSION = 3352,       // the file's stored format differs from the library's
+  KV7_OUT_OF_RANGE = 3353,         // a class id, database kind, sequence or other selector
+  KV7_NO_MEMORY = 3354,            // or the table of open projects is full
+  KV7_NOT_INITIALISED = 3356,      // or no work directory is set
+  KV7_NO_QUALITY = 3362,           // the stored variances do not give the quality asked for
+  KV7_CONTROL_FILE_DENIED = 3363,  // write-protected, locked or access denied
+  KV7_CONTROL_FILE_PATH = 3364,    // path, drive or device not found
+  KV7_ABORTED = 3365,              // a read that its caller ended; the library never returns it
+  KV7_NO_MORE_KEYS = 3367,
+  KV7_SCAN_ALLOWANCE_USED = 3368,   // a record is delivered all the same
+  KV7_SEMANTIC_VERSION = 3369,      // as KV7_FORMAT_VERSION
+  KV7_SPATIAL_INDEX_REFUSED = 3370  // the position of a point
+};
+
+/// The record classes.
+enum class KV7_RECTYPE : std::int32_t {
+  Project = 2,
+  Session = 5,
+  PointInfo = 6,
+  Coordinate = 7,
+  Feature = 9,
+  FeatureRelation = 11,
+  FeatureResult = 12,
+  CodeGroup = 14,
+  CodeDescriptor = 15,
+  AttributeDescriptor = 17,
+  TransformationSet = 20,
+  Transformation = 21,
+  MapProjection = 22,
+  Ellipsoid = 23,
+  Point = 28,  // both parts of a point record: PointInfo and Coordinate
+  GeoidModel = 32,
+  FreeCode = 33,
+  ControlPointPair = 36,
+  LocalGridModel = 40,
+  PointResult = 41,
+  Application = 42,
+  Vector = 43,
+  ZntCorrection = 44,
+  InstrumentInfo = 45,
+  InstrumentSetup = 46,
+  ZntCalibration = 47,
+  ZntMeasurement = 48,
+  CodeInstance = 49,
+  AttributeInstance = 50,
+  RoadStationing = 52,
+  RoadStationEquation = 53,
+  GpsReferenceStation = 54,
+  Attachment = 55,
+  RoadSuperelevation = 56,
+  RoadPathStation = 57
+};
+
+/// What a search looks for. Each structure knows some of them.
+enum class KV7_KEYTYPE : std::int32_t {
+  ProjectNumber = 0,
+  ProjectFileName = 1,
+  SessionName = 4,
+  SessionNumber = 5,
+  PointId = 6,
+  PointNumber = 7,
+  Spatial = 8,
+  CodeGroupNumber = 20,
+  CodeGroupName = 21,
+  CodeDescriptorNumber = 22,
+  CodeDescriptorId = 23,
+  CodeDescriptorDescription = 24,
+  CodeDescriptorUsageTime = 25,
+  CodeDescriptorShortcut = 26,
+  EllipsoidNumber = 27,
+  EllipsoidName = 28,
+  EllipsoidNameTime = 29,
+  MapProjectionNumber = 30,
+  MapProjectionName = 31,
+  MapProjectionNameTime = 32,
+  TransformationNumber = 33,  // of a transformation, or the one that a control-point pair names
+  TransformationName = 34,
+  TransformationNameTime = 35,
+  TransformationSetNumber = 36,
+  TransformationSetName = 37,
+  TransformationSetNameTime = 38,
+  CoordinateTime = 41,
+  FreeCodeNumber = 47,
+  FreeCodeTime = 48,
+  FreeCodeApplicationTime = 49,
+  GeoidModelNumber = 52,
+  GeoidModelName = 53,
+  ControlPointPairNumber = 54,
+  LocalGridModelNumber = 57,
+  LocalGridModelName = 58,
+  ApplicationNumber = 59,
+  ApplicationType = 60,
+  ApplicationTime = 61,
+  PointResultNumber = 62,
+  PointResultPoint = 63,
+  PointResultRole = 64,  // application, role, sequence
+  VectorNumber = 65,
+  VectorId = 66,
+  ZntCorrectionNumber = 67,
+  InstrumentInfoNumber = 69,
+  InstrumentSetupNumber = 70,
+  ZntCalibrationNumber = 71,
+  ZntMeasurementNumber = 72,
+  ZntMeasurementPoint = 73,
+  ApplicationAndTime = 74,  // of points, results and measurements
+  CodeInstanceNumber = 80,
+  CodeInstanceDescriptor = 81,
+  CodeInstanceOwner = 82,
+  CodeInstanceTime = 83,
+  AttributeDescriptorNumber = 90,
+  AttributeDescriptorCode = 91,
+  AttributeInstanceNumber = 100,
+  AttributeInstanceCode = 101,
+  CodeDescriptorGroup = 110,
+  FeatureNumber = 120,
+  FeatureId = 121,
+  FeatureCreationTime = 122,
+  FeatureModificationTime = 123,
+  FeatureApplicationTime = 124,
+  FeatureTypes = 125,  // geometry type, feature type, id
+  FeatureRelationNumber = 126,
+  FeatureRelationChild = 127,
+  FeatureRelationParent = 128,
+  FeatureResultNumber = 130,
+  FeatureResultFeature = 131,
+  FeatureResultRole = 132,  // application, role, sequence
+  RoadStationingNumber = 135,
+  RoadStationingStation = 136,  // polyline, scope, station
+  RoadStationingSegment = 137,  // polyline, segment
+  RoadStationEquationNumber = 140,
+  RoadStationEquationLine = 141,
+  RoadSuperelevationNumber = 142,
+  RoadSuperelevationStation = 143,
+  RoadPathStationNumber = 144,
+  RoadPathStationPath = 145,
+  GpsReferenceStationNumber = 150,
+  GpsReferenceStationId = 151,
+  AttachmentNumber = 160,
+  AttachmentIdentifier = 161
+};
+
+enum class KV7_COMPTYPE : std::int32_t {
+  Equal = 1,
+  Greater = 2,
+  GreaterOrEqual = 3,
+  Less = 4,
+  LessOrEqual = 5
+};
+
+enum class KV7_SEQUENCE : std::int32_t { Current = 0, Next = 1, Previous = 2, First = 3, Last = 4 };
+
+enum class KV7_OPENMODE : std::int32_t { Shared = 'S', Exclusive = 'E' };
+
+/// How surely a change has reached the disk when its call returns.
+enum class KV7_SECLEVEL : std::int32_t { High = 0, Medium = 1, Low = 2 };
+
+enum class INIT_MODE : std::int32_t { Normal = 0 };
+
+/// Kinds of database files.
+enum class KV7_DBTYPE : std::int32_t {
+  ControlFile = 0,
+  JobFiles = 1,
+  CodeList = 5,
+  CoordinateSystems = 6,
+  CodeListByName = 7,
+  SharedCoordinateSystems = 8  // the work directory's
+};
+
+// ---- Small structures that travel with the calls
+
+/// Where an iteration stands; all 0 before its first search.
+struct KV7_ITERATORSTATE {
+  std::uint32_t recordNumber{};  // of the record last delivered
+  std::uint16_t index{};         // 1 to 8 an index of the file, 9 spatial, 19 record numbers
+};
+
+struct _KV7_RELEASE {
+  std::uint8_t format{};
+  std::uint8_t secondFormat{};
+  std::uint8_t semanticMajor{};
+  std::uint8_t semanticMinor{};
+  double value{};
+  char buildDate[24]{};
+};
+
+struct KV7_FILEINFO {
+  char path[244]{};
+  std::uint32_t size{};
+};
+
+/// A record in the database of satellite measurements.
+struct KV7_MDB_RECNUM {
+  std::uint32_t number{};
+  char link[5]{};
+};
+
+// ---- Filters: what an all-zero filter is given passes. The arrays stay the caller's.
+//
+// Modes of a list: 0 off, 1 the listed values pass, 2 they are rejected. Modes of a positive mask:
+// 1 all of its bits must be set, 2 one of them. Modes of a negative mask: 1 rejects when all of its
+// bits are set, 2 when one is.
+
+struct KV7_APPLFILTER {
+  std::uint32_t typeMode{};
+  std::uint16_t typeCount{};
+  std::uint32_t types[64]{};
+  std::uint32_t domainMode{};
+  std::uint16_t domainCount{};
+  std::uint8_t domains[4]{};
+};
+
+struct KV7_PNTRESFILTER {
+  std::uint32_t applicationKey{};
+  std::uint32_t techPointKey{};
+  char roleName[20]{};
+  std::uint32_t positiveMode{};
+  std::uint16_t positiveMask{};
+  std::uint32_t negativeMode{};
+  std::uint16_t negativeMask{};
+};
+
+struct KV7_FEATURE_RESULT_FILTER {
+  std::uint32_t applicationKey{};
+  std::uint32_t featureKey{};
+  char roleName[20]{};
+  std::uint32_t positiveMode{};
+  std::uint16_t positiveMask{};
+  std::uint32_t negativeMode{};
+  std::uint16_t negativeMask{};
+};
+
+struct KV7_ZNTMEASFILTER {
+  std::uint32_t applicationKey{};
+  std::uint32_t techPointKey{};
+  std::uint32_t positiveMode{}, positiveMask{};
+  std::uint32_t negativeMode{}, negativeMask{};
+};
+
+struct KV7_CODEDESCRFILTER {
+  std::uint32_t codeGroupMode{};
+  std::uint32_t codeGroupCount{};
+  const std::uint32_t* codeGroups{};
+  std::uint32_t intendedUseMode{};
+  std::uint32_t intendedUseCount{};
+  std::uint8_t intendedUses[8]{};
+};
+
+struct KV7_IDRANGE {
+  char first[49]{};
+  char last[49]{};  // empty: no upper end
+};
+
+struct KV7_TIMERANGE {
+  double from{}, to{};
+};
+
+struct KV7_FILTERRECTANGLE {
+  std::uint8_t isSet{};
+  KV7_RECTANGLE rectangle;
+};
+
+/// Orders a spatial search by the distance from a point.
+struct KV7_DISTANCESORT {
+  std::uint8_t DatmK{}, CSysK{}, HghtK{};
+  KV7_CORNER point;
+  std::uint16_t isOn{};
+};
+
+struct KV7_PNTFILTER {
+  std::uint16_t pointCount{};
+  const std::uint32_t* pointNumbers{};
+  const char (*pointIds)[49]{};  // counts without pointNumbers
+  std::uint16_t idRangeCount{};
+  const KV7_IDRANGE* idRanges{};
+  char idPattern[52]{};  // ? one character, * any run
+  std::uint32_t codeGroupCount{};
+  const std::uint32_t* codeGroups{};
+  std::uint32_t codeDescriptorCount{};
+  const std::uint32_t* codeDescriptors{};
+  std::uint32_t positiveInfoMode{};  // KV7_PNTINFO::InfFlg
+  std::uint16_t positiveInfoMask{};
+  std::uint32_t negativeInfoMode{};
+  std::uint16_t negativeInfoMask{};
+  std::uint32_t positiveFlagsMode{};  // KV7_COORD::flags
+  std::uint8_t positiveFlagsMask{};
+  std::uint32_t negativeFlagsMode{};
+  std::uint8_t negativeFlagsMask{};
+  std::uint32_t positiveStatusMode{}, positiveStatusMask{};  // KV7_COORD::status
+  std::uint32_t negativeStatusMode{}, negativeStatusMask{};
+  std::uint16_t mainOnly{};
+  std::uint16_t fullMainChoice{};
+  std::uint16_t datumCount{};
+  std::uint32_t datumMode{};
+  std::uint8_t datums[4]{};
+  std::uint32_t systemMode{};
+  std::uint16_t systemCount{};
+  std::uint8_t systems[5]{};
+  std::uint32_t heightMode{};
+  std::uint16_t heightCount{};
+  std::uint8_t heights[3]{};
+  std::uint32_t classMode{};
+  std::uint16_t classCount{};
+  std::uint8_t classes[10]{};
+  std::uint32_t instrumentGroupMode{};
+  std::uint16_t instrumentGroupCount{};
+  std::uint8_t instrumentGroups[7]{};
+  std::uint32_t attribute2Mode{};
+  std::uint16_t attribute2Count{};
+  std::uint8_t attribute2Values[11]{};
+  std::uint16_t timeRangeCount{};
+  const KV7_TIMERANGE* timeRanges{};
+  KV7_FILTERRECTANGLE rectangles[3];
+  KV7_DISTANCESORT distanceSort;
+};
+
+struct KV7_FEATUREFILTER {
+  std::uint16_t featureCount{};
+  const std::uint32_t* featureNumbers{};
+  const char (*featureIds)[49]{};
+  std::uint32_t codeGroupCount{};
+  const std::uint32_t* codeGroups{};
+  std::uint32_t codeDescriptorCount{};
+  const std::uint32_t* codeDescriptors{};
+  std::uint32_t positiveStatusMode{}, positiveStatusMask{};
+  std::uint32_t negativeStatusMode{}, negativeStatusMask{};
+  std::uint16_t geometryTypeCount{};
+  std::uint32_t geometryTypes[20]{};
+  std::uint32_t geometryTypeMode{};
+  std::uint16_t featureTypeCount{};
+  std::uint8_t featureTypes[16]{};
+  std::uint32_t featureTypeMode{};
+  KV7_FILTERRECTANGLE rectangles[3];
+  KV7_DISTANCESORT distanceSort;  // kept, not used
+};
+
+// ---- Dates
+
+/// A date and time as a program reads it.
 struct _IDX_DATIME {
   std::int16_t year;
   std::int16_t month;  // 1 to 12
