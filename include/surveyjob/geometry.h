@@ -40,6 +40,9 @@ class ObjectFile;
 class QuadTree;
 class QuadTreeWalk;
 struct Access;
+struct StoredParts {  // content that is kept in several objects of an object file
+  std::uint32_t first = 0, stamp = 0, size = 0;
+};
 }  // namespace surveyjob::geometry
 
 namespace GMP {
@@ -257,10 +260,10 @@ protected:
   using GeometryBaseC::GeometryBaseC;
 
 private:
-  // What follows the header that all geometries share. The reader changes nothing when it fails.
+  // What follows the header that all geometries share. Reading changes nothing when it fails.
   virtual bool hasHeights() const;
-  virtual void writeBody(surveyjob::geometry::ByteWriter& writer) const;
-  virtual bool readBody(surveyjob::geometry::ByteReader& reader);
+  virtual void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const;
+  virtual bool readBody(surveyjob::geometry::ByteReader& reader, bool heights);
 };
 
 class VertexC {  // a value
@@ -302,10 +305,9 @@ public:
   ResultT GetEnvelope(EnvelopeC& envelope) const override;
 
 private:
-  friend struct surveyjob::geometry::Access;
   bool hasHeights() const override;
-  void writeBody(surveyjob::geometry::ByteWriter& writer) const override;
-  bool readBody(surveyjob::geometry::ByteReader& reader) override;
+  void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const override;
+  bool readBody(surveyjob::geometry::ByteReader& reader, bool heights) override;
   VertexC vertex_;
 };
 
@@ -321,8 +323,8 @@ public:
 
 private:
   bool hasHeights() const override;
-  void writeBody(surveyjob::geometry::ByteWriter& writer) const override;
-  bool readBody(surveyjob::geometry::ByteReader& reader) override;
+  void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const override;
+  bool readBody(surveyjob::geometry::ByteReader& reader, bool heights) override;
   std::vector<VertexC> points_;
 };
 
@@ -337,6 +339,7 @@ public:
 protected:
   RefCountPtrC<Point3DC> pointOf(const VertexC& vertex) const;  // with the segment's reference
   void setEnds(const Point3DC& from, const Point3DC& to);
+  virtual void extend(EnvelopeC& envelope) const;
 
 private:
   friend struct surveyjob::geometry::Access;
@@ -375,7 +378,10 @@ public:
 
 private:
   friend struct surveyjob::geometry::Access;
+  struct CircleT;
+  CircleT circle() const;
   SegmentC* clone() const override;
+  void extend(EnvelopeC& envelope) const override;
   VertexC third_;  // the middle or the centre
   double radius_ = 0;
   std::uint8_t format_ = 4;
@@ -396,6 +402,7 @@ public:
 private:
   friend struct surveyjob::geometry::Access;
   SegmentC* clone() const override;
+  void extend(EnvelopeC& envelope) const override;
   std::uint32_t subType_ = 0;
   std::vector<VertexC> points_;
 };
@@ -426,10 +433,19 @@ protected:
   SegmentCollectionC(const SegmentCollectionC& other);
   SegmentCollectionC& operator=(const SegmentCollectionC& other);
   virtual ~SegmentCollectionC();
+  std::uint32_t partCount() const;
+  PathC* part(std::uint32_t index) const;  // null: not there
+  ResultT addPart(const PathC& part);
+  ResultT removePart(std::uint32_t index);
+  void shareReference(SpatialReferenceC* reference);
+  void extend(EnvelopeC& envelope) const;
 
 private:
   friend struct surveyjob::geometry::Access;
-  virtual const GeometryBaseC& geometry() const = 0;    // the one that has these segments
+  virtual const GeometryBaseC& geometry() const = 0;  // the one that has these segments
+  bool isPath() const;                                // or a ring
+  // The path or ring that has the segment of this number; the number becomes the one within it.
+  ResultT find(std::uint32_t& index, SegmentCollectionC*& path) const;
   std::vector<RefCountPtrC<const SegmentC>> segments_;  // of a path or ring; shared by its copies
   std::vector<RefCountPtrC<PathC>> parts_;  // the paths of a line, the rings of an area or a ring
 };
@@ -525,13 +541,12 @@ public:
   ResultT GetEnvelope(EnvelopeC& envelope) const override;
 
 private:
-  void writeBody(surveyjob::geometry::ByteWriter& writer) const override;
-  bool readBody(surveyjob::geometry::ByteReader& reader) override;
+  void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const override;
+  bool readBody(surveyjob::geometry::ByteReader& reader, bool heights) override;
   struct ContentT;
   std::shared_ptr<const ContentT> content_;  // null: none, or only in the file
   RefCountPtrC<DataFileC> file_;
-  std::uint32_t object_ = 0;  // the first one of the stored content
-  std::uint32_t stamp_ = 0;
+  surveyjob::geometry::StoredParts parts_;
   EnvelopeC envelope_;
 };
 
@@ -598,9 +613,7 @@ private:
   friend struct surveyjob::geometry::Access;
   RefCountPtrC<DataFileC> file_;
   std::uint32_t id_ = 0;
-  std::uint32_t firstPart_ = 0;
-  std::uint32_t stamp_ = 0;
-  std::uint32_t size_ = 0;
+  surveyjob::geometry::StoredParts parts_;
 };
 using SegmentsPartManagerKV7C = SegmentsPartManagerC;
 

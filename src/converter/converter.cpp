@@ -1,0 +1,164 @@
+// Brings a position from one coordinate system into another, by way of latitude and longitude.
+#include <surveyjob/converter.h>
+#include <surveyjob/values.h>
+
+#include <cmath>
+
+#include "converter/operation.h"
+
+namespace CVT {
+
+using surveyjob::converter::Operation;
+using surveyjob::converter::Triple;
+
+namespace {
+
+enum SystemKind : std::uint32_t { Cartesian = 1, Geographic = 2, Grid = 3 };
+
+bool isDefined(const TransformationT& transformation) {
+  return !std::holds_alternative<UndefinedTrfT>(transformation);
+}
+
+EllipsoidC wgs84() {
+  EllipsoidC ellipsoid;
+  ellipsoid.SetSemiMajorAxis(6378137);
+  ellipsoid.SetFlattening(1 / 298.257223563);
+  return ellipsoid;
+}
+
+// Cartesian coordinates hold the ellipsoidal height, whatever their system says.
+std::uint32_t heightKind(const ODM::CoordinateReferenceSystemC& system) {
+  return system.systemKind == Cartesian ? 1 : system.heightKind;
+}
+
+void refuseUnknown(const ODM::CoordinateReferenceSystemC& system) {
+  if (system.systemKind < Cartesian || system.systemKind > Grid || system.datumKind > 2) {
+    throw ConversionErrorC("There is no conversion from or to this coordinate system");
+  }
+}
+
+}  // namespace
+
+struct ConverterC::StateT {
+  TransformationSetC set;
+  // Made when they are first needed: each costs as much as a hundred conversions.
+  std::unique_ptr<Operation> projection, cartesian, cartesianWgs84;
+
+  const EllipsoidC& ellipsoid() const {
+    if (!set.GetReferenceEllipsoid()) {
+      throw ConversionErrorC("The coordinate system has no reference ellipsoid");
+    }
+    return *set.GetReferenceEllipsoid();
+  }
+
+  const Operation& toGrid() {
+    if (isDefined(set.GetProjectedTransformation()) || isDefined(set.GetLocalTransformation()) ||
+        set.GetLOCGModel()) {
+      throw ConversionErrorC("Local transformations of grid coordinates are not supported");
+    }
+    if (!projection) {
+      if (!set.GetProjection()) {
+        throw ConversionErrorC("The coordinate system has no projection");
+      }
+      projection = std::make_unique<Operation>(surveyjob::converter::projectionDefinition(
+          set.GetProjection()->GetProjectionParameters(), ellipsoid()));
+    }
+    return *projection;
+  }
+
+  const Operation& toCartesian(std::uint32_t datumKind) {
+    std::unique_ptr<Operation>& operation = datumKind == 0 ? cartesianWgs84 : cartesian;
+    if (!operation) {
+      operation = std::make_unique<Operation>(
+          surveyjob::converter::cartesianDefinition(datumKind == 0 ? wgs84() : ellipsoid()));
+    }
+    return *operation;
+  }
+
+  // Longitude, latitude and height from the ordinates of a system, and back.
+  Triple read(const ODM::CoordinatePointC& point, const ODM::CoordinateReferenceSystemC& system) {
+    switch (system.systemKind) {
+      case Cartesian:
+        return toCartesian(system.datumKind).inverse({point.x, point.y, point.z});
+      case Grid: {
+        const Triple place = toGrid().inverse({point.y, point.x, 0});
+        return {place.first, place.second, point.z};
+      }
+      default:
+        return {point.y, point.x, point.z};
+    }
+  }
+  ODM::CoordinatePointC write(const Triple& place, const ODM::CoordinateReferenceSystemC& system) {
+    switch (system.systemKind) {
+      case Cartesian: {
+        const Triple to = toCartesian(system.datumKind).forward(place);
+        return {to.first, to.second, to.third};
+      }
+      case Grid: {
+        const Triple to = toGrid().forward({place.first, place.second, 0});
+        return {to.second, to.first, place.third};
+      }
+      default:
+        return {place.second, place.first, place.third};
+    }
+  }
+
+  ODM::CoordinatePointC convert(const ODM::CoordinatePointC& point,
+                                const ODM::CoordinateReferenceSystemC& from,
+                                const ODM::CoordinateReferenceSystemC& to) {
+    refuseUnknown(from);
+    refuseUnknown(to);
+    if (from.datumKind != to.datumKind && isDefined(set.GetDatumTransformation())) {
+      throw ConversionErrorC("Transformations between datums are not supported");
+    }
+    const bool dropsHeight = heightKind(to) == 0;
+    if (!dropsHeight && heightKind(from) != heightKind(to)) {
+      throw ConversionErrorC("The height can't be converted without a geoid model");
+    }
+    if (!std::isfinite(point.x) || !std::isfinite(point.y)) {
+      throw ConversionErrorC("The position has no horizontal coordinates");
+    }
+    ODM::CoordinatePointC converted = point;
+    if (from.systemKind != to.systemKind ||
+        (from.systemKind == Cartesian && from.datumKind != to.datumKind)) {
+      converted = write(read(point, from), to);
+    } else if (from.systemKind == Grid && from.datumKind != to.datumKind) {
+      toGrid();  // one projection serves both datums, if there is one
+    }
+    if (dropsHeight) {
+      converted.z = 0;
+    }
+    return converted;
+  }
+};
+
+ConverterC::ConverterC() : state_(std::make_unique<StateT>()) {}
+ConverterC::~ConverterC() = default;
+
+void ConverterC::SetTransformationSet(const TransformationSetC& set) {
+  auto state = std::make_unique<StateT>();
+  state->set = set;
+  state_ = std::move(state);
+}
+
+const TransformationSetC& ConverterC::GetTransformationSet() const { return state_->set; }
+
+const EllipsoidC* ConverterC::GetRefEllipsoid() const {
+  return state_->set.GetReferenceEllipsoid();
+}
+
+void ConverterC::Convert2(SDI::PositionC source, const SDI::CoordinateReferenceSystemC& target,
+                          SDI::PositionC& result) {
+  if (!source.GetImpl() || !target.GetImpl() || !result.GetImpl()) {
+    throw ConversionErrorC("There is no position to convert");
+  }
+  ODM::PositionC& position = *source.GetImpl();
+  const ODM::CoordinateReferenceSystemC& system = *target.GetImpl();
+  if (!position.system.isEqual(system)) {
+    position.point = state_->convert(position.point, position.system, system);
+    position.system = system;
+  }
+  *result.GetImpl() = position;
+}
+
+}  // namespace CVT

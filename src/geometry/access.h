@@ -1,0 +1,79 @@
+// The way into the private members of the public classes, for the code that stores them.
+#pragma once
+
+#include <surveyjob/geometry.h>
+
+#include <exception>
+#include <new>
+#include <span>
+
+#include "geometry/bytes.h"
+
+namespace surveyjob::geometry {
+
+struct Access {
+  // What is left of a stream, and the step over a piece that has been read or written there.
+  static std::span<std::byte> left(const GMP::StreamC& stream) {
+    return {stream.block_ + stream.position_, stream.size_ - stream.position_};
+  }
+  static void skip(GMP::StreamC& stream, std::size_t count) {
+    stream.position_ += static_cast<std::uint32_t>(count);
+  }
+
+  // References, stored in four bytes. A null pointer is one of them.
+  static bool canStore(const GMP::SpatialReferenceC* reference);
+  static void write(ByteWriter& writer, const GMP::SpatialReferenceC* reference);
+  static GMP::ResultT read(ByteReader& reader, GMP::RefCountPtrC<GMP::SpatialReferenceC>& reference);
+
+  // Between the reference's system and longitude and latitude: system kinds 3 and 2, either way.
+  static GMP::ResultT convert(const GMP::SpatialReferenceC& reference, std::uint32_t from,
+                              std::uint32_t to, double& x, double& y);
+
+  using Segments = std::vector<GMP::RefCountPtrC<const GMP::SegmentC>>;
+  using Parts = std::vector<GMP::RefCountPtrC<GMP::PathC>>;
+  static const Segments& segments(const GMP::SegmentCollectionC& path) { return path.segments_; }
+  static Segments& segments(GMP::SegmentCollectionC& path) { return path.segments_; }
+  static const Parts& parts(const GMP::SegmentCollectionC& path) { return path.parts_; }
+  static Parts& parts(GMP::SegmentCollectionC& path) { return path.parts_; }
+
+  static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
+  static const GMP::VertexC& from(const GMP::SegmentC& segment) { return segment.from_; }
+  static const GMP::VertexC& to(const GMP::SegmentC& segment) { return segment.to_; }
+  static bool isComplete(const GMP::SegmentC& segment) { return segment.hasFrom_ && segment.hasTo_; }
+  static void extend(const GMP::SegmentC& segment, GMP::EnvelopeC& envelope) {
+    segment.extend(envelope);
+  }
+  static bool hasHeights(const GMP::SegmentC& segment);
+  static void write(ByteWriter& writer, const GMP::SegmentC& segment, const GMP::VertexC* lastEnd,
+                    bool heights);
+  // Null, and the reader has failed, when the bytes are no segment. Raises std::bad_alloc.
+  static GMP::RefCountPtrC<GMP::SegmentC> read(ByteReader& reader, const GMP::VertexC* lastEnd,
+                                               bool heights);
+};
+
+void write(ByteWriter& writer, const GMP::VertexC& vertex, bool heights);
+GMP::VertexC readVertex(ByteReader& reader, bool heights);
+inline constexpr std::size_t vertexSize(bool heights) { return heights ? 28 : 20; }
+
+// Runs what may need memory and gives its result.
+template <class Action>
+GMP::ResultT guarded(Action action) {
+  try {
+    return action();
+  } catch (const std::bad_alloc&) {
+    return GMP::OutOfMemory;
+  } catch (const std::exception&) {
+    return GMP::Failed;
+  }
+}
+
+// A counted object that is there: `new` gives null when there is no memory.
+template <class T>
+GMP::RefCountPtrC<T> counted(T* object) {
+  if (!object) {
+    throw std::bad_alloc();
+  }
+  return object;
+}
+
+}  // namespace surveyjob::geometry
