@@ -141,7 +141,9 @@ void ConverterC::SetTransformationSet(const TransformationSetC& set) {
   state_ = std::move(state);
 }
 
-const TransformationSetC& ConverterC::GetTransformationSet() const { return state_->set; }
+const TransformationSetC& ConverterC::GetTransformationSet() const {
+  return state_->set;
+}
 
 const EllipsoidC* ConverterC::GetRefEllipsoid() const {
   return state_->set.GetReferenceEllipsoid();

@@ -81,8 +81,11 @@ struct Projections {
     return set.Hemisphere == 1 ? definition.flag("south") : definition;
   }
   Definition operator()(const CVT::LambertPrjT& set) const {
-    return Definition("lcc").origin(set).angle("lat_0", set.Phi0).angle("lat_1", set.Phi).number(
-        "k_0", set.Scale);
+    return Definition("lcc")
+        .origin(set)
+        .angle("lat_0", set.Phi0)
+        .angle("lat_1", set.Phi)
+        .number("k_0", set.Scale);
   }
   Definition operator()(const CVT::ObliqueMercatorPrjT& set) const { return oblique(set); }
   Definition operator()(const CVT::CassiniSoldnerPrjT& set) const {
@@ -92,8 +95,11 @@ struct Projections {
     return Definition("merc").origin(set);
   }
   Definition operator()(const CVT::Lambert2PrjT& set) const {
-    return Definition("lcc").origin(set).angle("lat_0", set.Phi0).angle("lat_1", set.Phi1).angle(
-        "lat_2", set.Phi2);
+    return Definition("lcc")
+        .origin(set)
+        .angle("lat_0", set.Phi0)
+        .angle("lat_1", set.Phi1)
+        .angle("lat_2", set.Phi2);
   }
   Definition operator()(const CVT::PolarStereographicPrjT& set) const {
     if (!(std::abs(std::abs(set.Phi0) - std::numbers::pi / 2) < 1e-9)) {

@@ -36,9 +36,13 @@ Operation::Operation(const std::string& definition) : handles_(std::make_unique<
 
 Operation::~Operation() = default;
 
-Triple Operation::forward(const Triple& place) const { return transform(PJ_FWD, place); }
+Triple Operation::forward(const Triple& place) const {
+  return transform(PJ_FWD, place);
+}
 
-Triple Operation::inverse(const Triple& place) const { return transform(PJ_INV, place); }
+Triple Operation::inverse(const Triple& place) const {
+  return transform(PJ_INV, place);
+}
 
 Triple Operation::transform(int direction, const Triple& place) const {
   PJ* operation = handles_->operation;

@@ -23,7 +23,8 @@ struct Access {
   // References, stored in four bytes. A null pointer is one of them.
   static bool canStore(const GMP::SpatialReferenceC* reference);
   static void write(ByteWriter& writer, const GMP::SpatialReferenceC* reference);
-  static GMP::ResultT read(ByteReader& reader, GMP::RefCountPtrC<GMP::SpatialReferenceC>& reference);
+  static GMP::ResultT read(ByteReader& reader,
+                           GMP::RefCountPtrC<GMP::SpatialReferenceC>& reference);
 
   // Between the reference's system and longitude and latitude: system kinds 3 and 2, either way.
   static GMP::ResultT convert(const GMP::SpatialReferenceC& reference, std::uint32_t from,
@@ -39,7 +40,9 @@ struct Access {
   static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
   static const GMP::VertexC& from(const GMP::SegmentC& segment) { return segment.from_; }
   static const GMP::VertexC& to(const GMP::SegmentC& segment) { return segment.to_; }
-  static bool isComplete(const GMP::SegmentC& segment) { return segment.hasFrom_ && segment.hasTo_; }
+  static bool isComplete(const GMP::SegmentC& segment) {
+    return segment.hasFrom_ && segment.hasTo_;
+  }
   static void extend(const GMP::SegmentC& segment, GMP::EnvelopeC& envelope) {
     segment.extend(envelope);
   }
@@ -53,7 +56,9 @@ struct Access {
 
 void write(ByteWriter& writer, const GMP::VertexC& vertex, bool heights);
 GMP::VertexC readVertex(ByteReader& reader, bool heights);
-inline constexpr std::size_t vertexSize(bool heights) { return heights ? 28 : 20; }
+inline constexpr std::size_t vertexSize(bool heights) {
+  return heights ? 28 : 20;
+}
 
 // Runs what may need memory and gives its result.
 template <class Action>

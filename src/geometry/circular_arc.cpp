@@ -21,7 +21,9 @@ struct Vector {
   double length() const { return std::hypot(x, y); }
 };
 
-Vector planeOf(const VertexC& vertex) { return {vertex.GetX(), vertex.GetY()}; }
+Vector planeOf(const VertexC& vertex) {
+  return {vertex.GetX(), vertex.GetY()};
+}
 
 bool isKnown(const Point3DC& point) {
   return std::isfinite(point.GetVertex().GetX()) && std::isfinite(point.GetVertex().GetY());
@@ -106,7 +108,9 @@ ResultT CircularArcC::Create(const Point3DC& from, const Point3DC& to, double ra
   return 0;
 }
 
-std::int32_t CircularArcC::GetOriginalFormat() const { return format_; }
+std::int32_t CircularArcC::GetOriginalFormat() const {
+  return format_;
+}
 
 RefCountPtrC<Point3DC> CircularArcC::GetMidPoint() const {
   return format_ == ThreePoints && !std::isnan(third_.GetX()) ? pointOf(third_) : nullptr;
@@ -116,9 +120,13 @@ RefCountPtrC<Point3DC> CircularArcC::GetCenterPoint() const {
   return format_ == Centre ? pointOf(third_) : nullptr;
 }
 
-double CircularArcC::GetRadius() const { return circle().radius; }
+double CircularArcC::GetRadius() const {
+  return circle().radius;
+}
 
-bool CircularArcC::IsClockwise() const { return circle().clockwise; }
+bool CircularArcC::IsClockwise() const {
+  return circle().clockwise;
+}
 
 void CircularArcC::SetEmpty() {
   SegmentC::SetEmpty();
@@ -128,9 +136,13 @@ void CircularArcC::SetEmpty() {
   clockwise_ = false;
 }
 
-GeometryBaseC::TypeT CircularArcC::GetGeometryType() const { return CircularArc; }
+GeometryBaseC::TypeT CircularArcC::GetGeometryType() const {
+  return CircularArc;
+}
 
-SegmentC* CircularArcC::clone() const { return new CircularArcC(*this); }
+SegmentC* CircularArcC::clone() const {
+  return new CircularArcC(*this);
+}
 
 void CircularArcC::extend(EnvelopeC& envelope) const {
   SegmentC::extend(envelope);

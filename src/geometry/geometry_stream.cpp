@@ -93,18 +93,24 @@ ResultT StreamC::Read(void* bytes, std::uint32_t count) {
 
 PersistStreamC::~PersistStreamC() = default;
 
-std::uint32_t PersistStreamC::GetStreamHeaderSize() { return 8; }
+std::uint32_t PersistStreamC::GetStreamHeaderSize() {
+  return 8;
+}
 
 ResultT GeometryBaseC::SetSpatialReference(SpatialReferenceC* reference) {
   reference_ = reference;
   return 0;
 }
 
-bool GeometryC::hasHeights() const { return false; }
+bool GeometryC::hasHeights() const {
+  return false;
+}
 
 void GeometryC::writeBody(ByteWriter&, bool) const {}
 
-bool GeometryC::readBody(ByteReader& reader, bool) { return reader.left() == 0; }
+bool GeometryC::readBody(ByteReader& reader, bool) {
+  return reader.left() == 0;
+}
 
 std::int32_t GeometryC::GetStreamSize() const {
   if (!Access::canStore(GetSpatialReference().get())) {
@@ -113,7 +119,8 @@ std::int32_t GeometryC::GetStreamSize() const {
   ByteWriter body;
   writeBody(body, hasHeights());
   const std::size_t size = headerSize + body.size();
-  return size <= std::numeric_limits<std::int32_t>::max() ? static_cast<std::int32_t>(size) : Failed;
+  return size <= std::numeric_limits<std::int32_t>::max() ? static_cast<std::int32_t>(size)
+                                                          : Failed;
 }
 
 ResultT GeometryC::Save(StreamC& stream) const {

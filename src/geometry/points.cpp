@@ -42,9 +42,13 @@ void EnvelopeC::Extend(double x, double y) {
   y2_ = std::max(y2_, y);
 }
 
-double EnvelopeC::GetDeltaX() const { return IsEmpty() ? 0 : x2_ - x1_; }
+double EnvelopeC::GetDeltaX() const {
+  return IsEmpty() ? 0 : x2_ - x1_;
+}
 
-double EnvelopeC::GetDeltaY() const { return IsEmpty() ? 0 : y2_ - y1_; }
+double EnvelopeC::GetDeltaY() const {
+  return IsEmpty() ? 0 : y2_ - y1_;
+}
 
 Point3DC EnvelopeC::GetCenterPoint() const {
   return {x1_ / 2 + x2_ / 2, y1_ / 2 + y2_ / 2, GetQuietNAN4Double()};
@@ -93,14 +97,18 @@ ResultT Point3DC::Project(SpatialReferenceC* target, const GeoTransformationSetC
   return SetSpatialReference(target);
 }
 
-GeometryBaseC::TypeT Point3DC::GetGeometryType() const { return Point; }
+GeometryBaseC::TypeT Point3DC::GetGeometryType() const {
+  return Point;
+}
 
 ResultT Point3DC::GetEnvelope(EnvelopeC& envelope) const {
   envelope.SetXYCoords(vertex_.GetX(), vertex_.GetY(), vertex_.GetX(), vertex_.GetY());
   return 0;
 }
 
-bool Point3DC::hasHeights() const { return !std::isnan(vertex_.GetZ()); }
+bool Point3DC::hasHeights() const {
+  return !std::isnan(vertex_.GetZ());
+}
 
 void Point3DC::writeBody(ByteWriter& writer, bool heights) const {
   surveyjob::geometry::write(writer, vertex_, heights);
@@ -156,7 +164,9 @@ ResultT MultipointC::RemovePoints(std::uint32_t index, std::uint32_t count) {
   return 0;
 }
 
-GeometryBaseC::TypeT MultipointC::GetGeometryType() const { return Multipoint; }
+GeometryBaseC::TypeT MultipointC::GetGeometryType() const {
+  return Multipoint;
+}
 
 ResultT MultipointC::GetEnvelope(EnvelopeC& envelope) const {
   envelope = EnvelopeC();

@@ -42,7 +42,9 @@ RefCountPtrC<Point3DC> SegmentC::GetFromPoint() const {
   return hasFrom_ ? pointOf(from_) : nullptr;
 }
 
-RefCountPtrC<Point3DC> SegmentC::GetToPoint() const { return hasTo_ ? pointOf(to_) : nullptr; }
+RefCountPtrC<Point3DC> SegmentC::GetToPoint() const {
+  return hasTo_ ? pointOf(to_) : nullptr;
+}
 
 ResultT SegmentC::SetFromPoint(const Point3DC& point) {
   from_ = point.GetVertex();
@@ -71,13 +73,21 @@ ResultT LineC::Create(const Point3DC& from, const Point3DC& to) {
   return 0;
 }
 
-GeometryBaseC::TypeT LineC::GetGeometryType() const { return Line; }
+GeometryBaseC::TypeT LineC::GetGeometryType() const {
+  return Line;
+}
 
-SegmentC* LineC::clone() const { return copyOf(*this); }
+SegmentC* LineC::clone() const {
+  return copyOf(*this);
+}
 
-std::uint32_t MultipointCurveC::GetSubType() const { return subType_; }
+std::uint32_t MultipointCurveC::GetSubType() const {
+  return subType_;
+}
 
-void MultipointCurveC::SetSubType(std::uint32_t type) { subType_ = type; }
+void MultipointCurveC::SetSubType(std::uint32_t type) {
+  subType_ = type;
+}
 
 std::uint32_t MultipointCurveC::GetPointCount() const {
   return static_cast<std::uint32_t>(points_.size());
@@ -114,9 +124,13 @@ void MultipointCurveC::SetEmpty() {
   points_.clear();
 }
 
-GeometryBaseC::TypeT MultipointCurveC::GetGeometryType() const { return MultipointCurve; }
+GeometryBaseC::TypeT MultipointCurveC::GetGeometryType() const {
+  return MultipointCurve;
+}
 
-SegmentC* MultipointCurveC::clone() const { return copyOf(*this); }
+SegmentC* MultipointCurveC::clone() const {
+  return copyOf(*this);
+}
 
 void MultipointCurveC::extend(EnvelopeC& envelope) const {
   SegmentC::extend(envelope);

@@ -83,16 +83,16 @@ struct Example {
 std::vector<Example> examples() {
   std::vector<Example> list;
   list.push_back({"transverse Mercator, Great Britain",
-                  makeSet(origin<CVT::TransverseMercatorPrjParamC>(
-                              49 * degree, -2 * degree, 400000, -100000, 0.9996012717),
+                  makeSet(origin<CVT::TransverseMercatorPrjParamC>(49 * degree, -2 * degree, 400000,
+                                                                   -100000, 0.9996012717),
                           airy),
                   dms(52, 39, 27.2531), dms(1, 43, 4.5177), 651409.903, 313177.270, 0.001});
   CVT::UtmPrjParamC utm;
   utm.SetZoneNumber(32);
   list.push_back({"UTM, zone 32 north", makeSet(utm, grs80), 55 * degree, 12 * degree, 691875.6321,
                   6098907.8250, 0.0001});
-  auto lambert = origin<CVT::LambertPrjParamC>(55 * 0.9 * degree, 0.04079234433, 600000, 200000,
-                                               0.99987734);
+  auto lambert =
+      origin<CVT::LambertPrjParamC>(55 * 0.9 * degree, 0.04079234433, 600000, 200000, 0.99987734);
   lambert.SetPhi(lambert.GetPhi0());
   // Calculated by its publisher from a cone constant of nine digits.
   list.push_back({"Lambert, one parallel, France", makeSet(lambert, clarkeIgn), 0.8726646260,
@@ -120,22 +120,21 @@ std::vector<Example> examples() {
   list.push_back({"rectified skewed by grid angle, Borneo", makeSet(skewed, everest),
                   dms(5, 23, 14.1129), dms(115, 48, 19.8196), 679245.73, 596562.78, 0.006});
   constexpr double link = 0.201166195164;
-  list.push_back(
-      {"Cassini-Soldner, Trinidad",
-       makeSet(origin<CVT::CassiniSoldnerPrjParamC>(dms(10, 26, 30), -dms(61, 20, 0),
-                                                    430000 * link, 325000 * link, 1),
-               {31706587.88 * link, 294.2606764}),
-       10 * degree, -62 * degree, 66644.94 * link, 82536.22 * link, 0.002});
+  list.push_back({"Cassini-Soldner, Trinidad",
+                  makeSet(origin<CVT::CassiniSoldnerPrjParamC>(dms(10, 26, 30), -dms(61, 20, 0),
+                                                               430000 * link, 325000 * link, 1),
+                          {31706587.88 * link, 294.2606764}),
+                  10 * degree, -62 * degree, 66644.94 * link, 82536.22 * link, 0.002});
   // Published with a scale of 0.997, which is taken out here.
+  list.push_back({"Mercator, Indonesia",
+                  makeSet(origin<CVT::MercatorPrjParamC>(0, 110 * degree, 0, 0, 1), bessel),
+                  -3 * degree, 120 * degree, (5009726.58 - 3900000) / 0.997,
+                  (569150.82 - 900000) / 0.997, 0.006});
   list.push_back(
-      {"Mercator, Indonesia",
-       makeSet(origin<CVT::MercatorPrjParamC>(0, 110 * degree, 0, 0, 1), bessel), -3 * degree,
-       120 * degree, (5009726.58 - 3900000) / 0.997, (569150.82 - 900000) / 0.997, 0.006});
-  list.push_back({"polar stereographic, north",
-                  makeSet(origin<CVT::PolarStereographicPrjParamC>(90 * degree, 0, 2000000, 2000000,
-                                                                   0.994),
-                          wgs84),
-                  73 * degree, 44 * degree, 3320416.75, 632668.43, 0.006});
+      {"polar stereographic, north",
+       makeSet(origin<CVT::PolarStereographicPrjParamC>(90 * degree, 0, 2000000, 2000000, 0.994),
+               wgs84),
+       73 * degree, 44 * degree, 3320416.75, 632668.43, 0.006});
   list.push_back({"double stereographic, Netherlands",
                   makeSet(origin<CVT::DoubleStereographicPrjParamC>(
                               dms(52, 9, 22.178), dms(5, 23, 15.5), 155000, 463000, 0.9999079),
@@ -171,7 +170,8 @@ TEST(Projection, UnrectifiedSkewedGridIsTurned) {
   const auto a = convert(rectified, place, 3, 1, 0).point;
   const auto b = convert(skewed, place, 3, 1, 0).point;
   EXPECT_GT(std::hypot(a.x - b.x, a.y - b.y), 1000);
-  EXPECT_NEAR(convert(skewed, position(3, 1, 0, b.x, b.y, 0), 2, 1, 0).point.y, 116 * degree, 1e-11);
+  EXPECT_NEAR(convert(skewed, position(3, 1, 0, b.x, b.y, 0), 2, 1, 0).point.y, 116 * degree,
+              1e-11);
 }
 
 TEST(Projection, BothSidesOfTheDateLineMeet) {
@@ -188,8 +188,8 @@ TEST(Projection, BothSidesOfTheDateLineMeet) {
   // A ten-millionth of a radian to either side: 0.61 m each.
   const double width = at(-std::numbers::pi + 1e-7).y - at(std::numbers::pi - 1e-7).y;
   EXPECT_NEAR(width, 2e-7 * 6383606 * std::cos(lat), 0.01);
-  const auto west = convert(converter, position(3, 1, 0, at(179 * degree).x, at(179 * degree).y, 0),
-                            2, 1, 0);
+  const auto west =
+      convert(converter, position(3, 1, 0, at(179 * degree).x, at(179 * degree).y, 0), 2, 1, 0);
   EXPECT_NEAR(west.point.y, 179 * degree, 1e-11);
 }
 
@@ -205,14 +205,22 @@ TEST(Projection, RefusesWhatIsNotDefined) {
   thirdAngle.SetAngle(1);
   thirdAngle.SetAngleChoice(2);
   auto shifted = origin<CVT::TransverseMercatorXXPrjParamC>(0, 0, 0, 0, 1);
-  const CVT::ProjectionParamC* refused[] = {
-      new CVT::UndefinedPrjParamC, new CVT::CustomizedPrjParamC(3), &zone61, &zone0, &hemisphere2,
-      &notPolar, &noScale, &notANumber, &thirdAngle, &shifted};
+  const CVT::ProjectionParamC* refused[] = {new CVT::UndefinedPrjParamC,
+                                            new CVT::CustomizedPrjParamC(3),
+                                            &zone61,
+                                            &zone0,
+                                            &hemisphere2,
+                                            &notPolar,
+                                            &noScale,
+                                            &notANumber,
+                                            &thirdAngle,
+                                            &shifted};
   for (std::size_t i = 0; i < std::size(refused); ++i) {
     SCOPED_TRACE(i);
     CVT::ConverterC converter;
     converter.SetTransformationSet(makeSet(*refused[i], wgs84));
-    EXPECT_THROW(convert(converter, position(2, 1, 0, 0.9, 0.1, 0), 3, 1, 0), CVT::ConversionErrorC);
+    EXPECT_THROW(convert(converter, position(2, 1, 0, 0.9, 0.1, 0), 3, 1, 0),
+                 CVT::ConversionErrorC);
   }
   delete refused[0];
   delete refused[1];
