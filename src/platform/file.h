@@ -88,7 +88,8 @@ public:
   FileError rename(const std::string& newPath, Existing existing);
 
 private:
-  FileError adopt(int descriptor, std::string path, Access access, Share share);
+  friend class SharedMemory;  // maps the file
+  FileError openShared(const std::string& path, int flags, Share share);
 
   int descriptor_ = -1;
   Access access_ = Access::read;

@@ -1,0 +1,87 @@
+#include "platform/system.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace surveyjob::platform {
+
+std::atomic<FileHook*> activeHook{nullptr};
+
+FileHook* setFileHook(FileHook* hook) { return activeHook.exchange(hook); }
+
+FileError lastError() {
+  switch (errno) {
+    case ENOENT:
+    case ENOTDIR:
+      return FileError::notFound;
+    case EEXIST:
+      return FileError::exists;
+    case EACCES:
+    case EPERM:
+    case EISDIR:
+      return FileError::accessDenied;
+    case EROFS:
+      return FileError::readOnlyMedium;
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG:
+      return FileError::diskFull;
+    case EMFILE:
+    case ENFILE:
+      return FileError::tooManyOpen;
+    case EAGAIN:
+    case EBUSY:
+    case ETXTBSY:
+      return FileError::inUse;
+    default:
+      return FileError::failed;
+  }
+}
+
+bool enterFile(int descriptor, bool wait) {
+  int result;
+  do {
+    result = ::flock(descriptor, wait ? LOCK_EX : LOCK_EX | LOCK_NB);
+  } while (result != 0 && errno == EINTR);
+  return result == 0;
+}
+
+void leaveFile(int descriptor) { ::flock(descriptor, LOCK_UN); }
+
+bool isNamed(const std::string& path, const struct stat& file) {
+  struct stat named{};
+  return ::stat(path.c_str(), &named) == 0 && named.st_dev == file.st_dev &&
+         named.st_ino == file.st_ino;
+}
+
+FileError EnteredFile::enter(const std::string& path, bool wait) {
+  for (;;) {
+    descriptor_ = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);
+    struct stat file{};
+    if (descriptor_ < 0 || ::fstat(descriptor_, &file) != 0) {
+      return lastError();
+    }
+    if (!S_ISREG(file.st_mode)) {
+      return FileError::accessDenied;
+    }
+    if (!enterFile(descriptor_, wait)) {
+      return lastError();
+    }
+    if (isNamed(path, file)) {
+      return FileError::none;
+    }
+    leave();  // renamed or removed in the meantime
+  }
+}
+
+void EnteredFile::leave() {
+  if (descriptor_ >= 0) {
+    ::close(descriptor_);
+    descriptor_ = -1;
+  }
+}
+
+}  // namespace surveyjob::platform
