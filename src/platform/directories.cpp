@@ -26,7 +26,7 @@ FileError listFiles(const std::string& directory, std::vector<std::string>& name
     }
     bool isFile = entry->d_type == DT_REG;
     if (entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN) {
-      struct stat file{};
+      struct stat file {};
       isFile = ::fstatat(::dirfd(stream), entry->d_name, &file, 0) == 0 && S_ISREG(file.st_mode);
     }
     if (isFile) {
@@ -58,12 +58,13 @@ FileError makeDirectories(const std::string& directory) {
     const FileError result = lastError();
     return directoryExists(path) ? FileError::none : result;  // somebody else was faster
   }
-  (void)flushDirectory(directoryOf(path));  // a parent that can't be read can still hold the new one
+  (void)flushDirectory(
+      directoryOf(path));  // a parent that can't be read can still hold the new one
   return FileError::none;
 }
 
 bool directoryExists(const std::string& directory) {
-  struct stat file{};
+  struct stat file {};
   return ::stat(directory.c_str(), &file) == 0 && S_ISDIR(file.st_mode);
 }
 

@@ -29,7 +29,7 @@ constexpr std::uint64_t forbidsWriting = shareBytes + 2;
 constexpr std::uint64_t forbidsReading = shareBytes + 3;
 
 struct flock lockRequest(short type, std::uint64_t offset, std::uint64_t length) {
-  struct flock request{};
+  struct flock request {};
   request.l_type = type;
   request.l_whence = SEEK_SET;
   request.l_start = static_cast<off_t>(offset);
@@ -116,8 +116,7 @@ FileError hookedTransfer(const FileEvent& event, std::size_t& done, Call call) {
 
 ssize_t writeThrough(int descriptor, const char* data, std::size_t size, std::uint64_t offset) {
   iovec part{const_cast<char*>(data), size};
-  const ssize_t written =
-      ::pwritev2(descriptor, &part, 1, static_cast<off_t>(offset), RWF_DSYNC);
+  const ssize_t written = ::pwritev2(descriptor, &part, 1, static_cast<off_t>(offset), RWF_DSYNC);
   if (written >= 0 || (errno != EOPNOTSUPP && errno != ENOSYS)) {
     return written;
   }
@@ -127,7 +126,9 @@ ssize_t writeThrough(int descriptor, const char* data, std::size_t size, std::ui
 
 }  // namespace
 
-bool isOpenElsewhere(int descriptor) { return isLocked(descriptor, isOpenByte, 1); }
+bool isOpenElsewhere(int descriptor) {
+  return isLocked(descriptor, isOpenByte, 1);
+}
 
 File::File(File&& other) noexcept
     : descriptor_(std::exchange(other.descriptor_, -1)),
@@ -146,13 +147,12 @@ File& File::operator=(File&& other) noexcept {
 
 FileError File::openShared(const std::string& path, int flags, Share share) {
   for (;;) {
-    const int descriptor =
-        ::open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666);
+    const int descriptor = ::open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666);
     if (descriptor < 0) {
       return lastError();
     }
     const Access access = (flags & O_RDWR) != 0 ? Access::readWrite : Access::read;
-    struct stat file{};
+    struct stat file {};
     FileError result = FileError::none;
     bool named = true;
     if (::fstat(descriptor, &file) != 0) {
@@ -256,7 +256,7 @@ FileError File::flush() {
 }
 
 FileError File::size(std::uint64_t& size) const {
-  struct stat file{};
+  struct stat file {};
   if (::fstat(descriptor_, &file) != 0) {
     return lastError();
   }

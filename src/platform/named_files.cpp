@@ -18,8 +18,7 @@ namespace {
 
 /// Renames when the new name is free, in one step where the file system can.
 int renameToFreeName(const std::string& from, const std::string& to) {
-  const int result =
-      ::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE);
+  const int result = ::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE);
   if (result == 0 || (errno != EINVAL && errno != ENOSYS)) {
     return result;
   }
@@ -30,14 +29,14 @@ int renameToFreeName(const std::string& from, const std::string& to) {
 bool isSameEntry(const std::string& left, const std::string& right) {
   const std::string leftDirectory = directoryOf(left);
   const std::string rightDirectory = directoryOf(right);
-  struct stat directory{};
+  struct stat directory {};
   return left.substr(left.rfind('/') + 1) == right.substr(right.rfind('/') + 1) &&
          ::stat(leftDirectory.c_str(), &directory) == 0 && isNamed(rightDirectory, directory);
 }
 
 /// A link to nothing: its name is taken, though no file can be opened.
 bool isDeadLink(const std::string& path) {
-  struct stat link{};
+  struct stat link {};
   return ::lstat(path.c_str(), &link) == 0 && S_ISLNK(link.st_mode) &&
          ::stat(path.c_str(), &link) != 0;
 }
@@ -48,7 +47,7 @@ FileError renameEntered(int descriptor, const std::string& from, const std::stri
                         Existing existing) {
   const auto result = [](int status) { return status == 0 ? FileError::none : lastError(); };
   return hooked({.call = FileCall::rename, .path = from, .target = &to}, [&] {
-    struct stat file{};
+    struct stat file {};
     if (::fstat(descriptor, &file) != 0) {
       return lastError();
     }
@@ -164,7 +163,7 @@ FileError copyFile(const std::string& source, const std::string& target) {
 }
 
 FileError fileSize(const std::string& path, std::uint64_t& size) {
-  struct stat file{};
+  struct stat file {};
   if (::stat(path.c_str(), &file) != 0) {
     return lastError();
   }

@@ -49,7 +49,7 @@ int waitUntil(pthread_mutex_t* mutex, const timespec& end) {
 
 /// The time-out of a lock. The clock is read only when there is something to wait for.
 class Deadline {
- public:
+public:
   explicit Deadline(std::uint32_t timeout) : timeout_(timeout) {}
 
   MutexResult take(pthread_mutex_t* mutex) {
@@ -62,12 +62,12 @@ class Deadline {
     if (result == EOWNERDEAD) {
       result = pthread_mutex_consistent(mutex);
     }
-    return result == 0                             ? MutexResult::acquired
+    return result == 0                              ? MutexResult::acquired
            : result == EBUSY || result == ETIMEDOUT ? MutexResult::timedOut
                                                     : MutexResult::failed;
   }
 
- private:
+private:
   const timespec& end() {
     if (end_.tv_sec == 0) {
       ::clock_gettime(waitClock, &end_);

@@ -36,7 +36,7 @@ FileError ownFolder(const std::string& parent, std::string& path) {
   if (::mkdir(name.c_str(), 0700) != 0 && errno != EEXIST) {
     return lastError();
   }
-  struct stat folder{};
+  struct stat folder {};
   if (::lstat(name.c_str(), &folder) != 0) {
     return lastError();
   }
@@ -56,8 +56,8 @@ std::string encoded(const std::string& name) {
   std::string result;
   for (const char c : name) {
     const auto byte = static_cast<unsigned char>(c);
-    const bool plain = (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
-                       (c >= '0' && c <= '9') || c == '_' || c == '-';
+    const bool plain = (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') ||
+                       c == '_' || c == '-';
     if (plain) {
       result += c;
     } else {
@@ -79,7 +79,9 @@ std::uint64_t claimedByte(std::string_view name) {
 
 }  // namespace
 
-void setScope(std::string scope) { scopeName() = std::move(scope); }
+void setScope(std::string scope) {
+  scopeName() = std::move(scope);
+}
 
 FileError sharedFolder(std::string& path) {
   const FileError result = ownFolder(directoryExists("/dev/shm/") ? "/dev/shm/" : "/tmp/", path);

@@ -10,7 +10,9 @@ namespace surveyjob::platform {
 
 std::atomic<FileHook*> activeHook{nullptr};
 
-FileHook* setFileHook(FileHook* hook) { return activeHook.exchange(hook); }
+FileHook* setFileHook(FileHook* hook) {
+  return activeHook.exchange(hook);
+}
 
 FileError lastError() {
   switch (errno) {
@@ -49,10 +51,12 @@ bool enterFile(int descriptor, bool wait) {
   return result == 0;
 }
 
-void leaveFile(int descriptor) { ::flock(descriptor, LOCK_UN); }
+void leaveFile(int descriptor) {
+  ::flock(descriptor, LOCK_UN);
+}
 
 bool isNamed(const std::string& path, const struct stat& file) {
-  struct stat named{};
+  struct stat named {};
   return ::stat(path.c_str(), &named) == 0 && named.st_dev == file.st_dev &&
          named.st_ino == file.st_ino;
 }
@@ -60,7 +64,7 @@ bool isNamed(const std::string& path, const struct stat& file) {
 FileError EnteredFile::enter(const std::string& path, bool wait) {
   for (;;) {
     descriptor_ = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);
-    struct stat file{};
+    struct stat file {};
     if (descriptor_ < 0 || ::fstat(descriptor_, &file) != 0) {
       return lastError();
     }

@@ -43,7 +43,7 @@ bool isNamed(const std::string& path, const struct stat& file);
 
 /// Opens the file that a path names and enters it, until the end of the object's life.
 class EnteredFile {
- public:
+public:
   EnteredFile() = default;
   ~EnteredFile() { leave(); }
   EnteredFile(const EnteredFile&) = delete;
@@ -54,7 +54,7 @@ class EnteredFile {
   void leave();
   int descriptor() const { return descriptor_; }
 
- private:
+private:
   int descriptor_ = -1;
 };
 

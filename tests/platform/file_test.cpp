@@ -24,10 +24,12 @@ using test::getFile;
 using test::putFile;
 using test::testDirectory;
 
-Bytes bytes(const std::string& text) { return {text.begin(), text.end()}; }
+Bytes bytes(const std::string& text) {
+  return {text.begin(), text.end()};
+}
 
 class FileTest : public testing::Test {
- protected:
+protected:
   std::string directory = testDirectory() + "file/";
   std::string path = directory + "a";
 
@@ -91,7 +93,8 @@ TEST_F(FileTest, ShareModesBindInsideAndBetweenProcesses) {
     ASSERT_EQ(file.open(path, held.access, held.share), FileError::none);
     std::string expected;
     for (const OpenMode& wanted : modes) {
-      expected += allows(held.share, wanted.access) && allows(wanted.share, held.access) ? '+' : '-';
+      expected +=
+          allows(held.share, wanted.access) && allows(wanted.share, held.access) ? '+' : '-';
     }
     EXPECT_EQ(openInEveryMode(path), expected) << round;
     other.counter(0) = ++round;

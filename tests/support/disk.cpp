@@ -159,7 +159,9 @@ const Bytes& DiskImage::loseSectors(Random& random) {
 TestDisk::TestDisk(bool recording)
     : previous_(platform::setFileHook(this)), recording_(recording) {}
 
-TestDisk::~TestDisk() { platform::setFileHook(previous_); }
+TestDisk::~TestDisk() {
+  platform::setFileHook(previous_);
+}
 
 std::uint64_t TestDisk::calls() const {
   const std::lock_guard lock(mutex_);

@@ -38,7 +38,7 @@ struct DiskEvent {
 /// One file and what of it has reached the disk. The file system has written any version of each
 /// sector (512 bytes) that it was given since the last flush, and remembers any of the lengths.
 class DiskImage {
- public:
+public:
   /// Begins with the file as it is now; a file that is not there is empty.
   explicit DiskImage(std::string path);
 
@@ -54,7 +54,7 @@ class DiskImage {
   /// sectors that it could not write, and later flushes don't try them again.
   const Bytes& loseSectors(Random& random);
 
- private:
+private:
   static constexpr std::size_t sectorSize = 512;
   using Sector = std::array<char, sectorSize>;
 
@@ -73,7 +73,7 @@ class DiskImage {
 /// Sees every file call of this process while it lives. Calls that change or flush something are
 /// counted from 1.
 class TestDisk : public platform::FileHook {
- public:
+public:
   explicit TestDisk(bool recording = true);
   ~TestDisk() override;
   TestDisk(const TestDisk&) = delete;
@@ -91,14 +91,15 @@ class TestDisk : public platform::FileHook {
   /// After a failed flush of this file some of its unflushed sectors fall back to what the disk has
   /// (see DiskImage::loseSectors).
   void loseSectorsOf(const std::string& path, std::uint32_t seed);
-  /// Ends the process (SIGKILL) in this call: before it, or after a part of its sectors was written.
+  /// Ends the process (SIGKILL) in this call: before it, or after a part of its sectors was
+  /// written.
   void killAt(std::uint64_t call, std::uint32_t seed);
 
   Verdict before(const platform::FileEvent& event) override;
   void after(const platform::FileEvent& event, platform::FileError result,
              std::size_t transferred) override;
 
- private:
+private:
   mutable std::mutex mutex_;
   platform::FileHook* const previous_;
   const bool recording_;

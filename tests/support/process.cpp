@@ -55,7 +55,9 @@ Counter* mapCounters(const std::string& path) {
   return static_cast<Counter*>(memory);
 }
 
-std::string scopeOf(pid_t process) { return "test-" + std::to_string(process); }
+std::string scopeOf(pid_t process) {
+  return "test-" + std::to_string(process);
+}
 
 void removeScope(const std::string& scope) {
   std::string folder;
@@ -108,7 +110,9 @@ int runChild(int argc, char** argv) {
 
 }  // namespace
 
-const std::string& testDirectory() { return directory(); }
+const std::string& testDirectory() {
+  return directory();
+}
 
 ChildProgram::ChildProgram(std::string name, Function function) : name_(std::move(name)) {
   programs()[name_] = std::move(function);
@@ -120,12 +124,9 @@ ChildProcess::ChildProcess(const ChildProgram& program, std::vector<std::string>
   const std::string counterFile = testDirectory() + "counters" + std::to_string(++started);
   counters_ = mapCounters(counterFile);
 
-  std::vector<std::string> all = {"/proc/self/exe",
-                                  childMark + program.name(),
-                                  scopeOf(::getpid()),
-                                  counterFile,
-                                  std::to_string(kill.call),
-                                  std::to_string(kill.seed)};
+  std::vector<std::string> all = {"/proc/self/exe",          childMark + program.name(),
+                                  scopeOf(::getpid()),       counterFile,
+                                  std::to_string(kill.call), std::to_string(kill.seed)};
   all.insert(all.end(), arguments.begin(), arguments.end());
   std::vector<char*> pointers;
   for (std::string& argument : all) {

@@ -36,12 +36,12 @@ struct ChildContext {
 /// A function that a child process can run. Make it at namespace scope: the child finds it by its
 /// name. The child's exit status is its result, or 1 when an expectation failed in it.
 class ChildProgram {
- public:
+public:
   using Function = std::function<int(ChildContext&)>;
   ChildProgram(std::string name, Function function);
   const std::string& name() const { return name_; }
 
- private:
+private:
   std::string name_;
 };
 
@@ -52,7 +52,7 @@ struct KillAt {
 };
 
 class ChildProcess {
- public:
+public:
   ChildProcess(const ChildProgram& program, std::vector<std::string> arguments, KillAt kill = {});
   /// Kills the child if it still runs.
   ~ChildProcess();
@@ -68,7 +68,7 @@ class ChildProcess {
   /// Waits until a counter has reached a value; false when the child ends before or after 60 s.
   bool waitForCounter(std::size_t index, std::uint64_t value);
 
- private:
+private:
   bool hasEnded();
 
   Counter* counters_;
