@@ -445,7 +445,8 @@ private:
   virtual const GeometryBaseC& geometry() const = 0;  // the one that has these segments
   bool isPath() const;                                // or a ring
   // The path or ring that has the segment of this number; the number becomes the one within it.
-  ResultT find(std::uint32_t& index, SegmentCollectionC*& path) const;
+  ResultT find(std::uint32_t& index, const SegmentCollectionC*& path) const;
+  bool write(surveyjob::geometry::ByteWriter& writer) const;
   std::vector<RefCountPtrC<const SegmentC>> segments_;  // of a path or ring; shared by its copies
   std::vector<RefCountPtrC<PathC>> parts_;  // the paths of a line, the rings of an area or a ring
 };
@@ -537,6 +538,7 @@ public:
   ResultT SetDataFile(DataFileC* file);      // where its content is, or will be
   ResultT Store(DataFileC* file = nullptr);  // anew, in the given file or else in its own
   ResultT Delete();  // the stored content; what is gone already counts as deleted
+  ResultT Save(StreamC& stream) const override;  // Failed while there is content that is not stored
   TypeT GetGeometryType() const override;
   ResultT GetEnvelope(EnvelopeC& envelope) const override;
 
@@ -544,6 +546,7 @@ private:
   void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const override;
   bool readBody(surveyjob::geometry::ByteReader& reader, bool heights) override;
   struct ContentT;
+  ResultT content(std::shared_ptr<const ContentT>& found) const;
   std::shared_ptr<const ContentT> content_;  // null: none, or only in the file
   RefCountPtrC<DataFileC> file_;
   surveyjob::geometry::StoredParts parts_;

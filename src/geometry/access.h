@@ -37,6 +37,8 @@ struct Access {
   static const Parts& parts(const GMP::SegmentCollectionC& path) { return path.parts_; }
   static Parts& parts(GMP::SegmentCollectionC& path) { return path.parts_; }
 
+  static StoredParts& parts(GMP::SegmentsPartManagerC& manager) { return manager.parts_; }
+
   static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
   static const GMP::VertexC& from(const GMP::SegmentC& segment) { return segment.from_; }
   static const GMP::VertexC& to(const GMP::SegmentC& segment) { return segment.to_; }

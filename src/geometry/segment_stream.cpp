@@ -1,0 +1,250 @@
+// The stored form of the segments of a line, an area, a path or a ring:
+//
+//   u8 version, 1;  u8 flags, bit 0: there are no heights
+//   u32 paths or rings; each: u32 segments, these, u32 inner rings in the same form
+//   u32 checksum of all this
+//
+//   a segment: u8 type; bit 7: it starts where the one before ends, and its start is left out
+//     vertices from and to
+//     arc     u8 format, u8 clockwise, then a vertex (formats 1 and 4) or f64 radius
+//     curve   u32 sub-type, u32 count, vertices
+//
+// Rings lie at most 32 deep.
+#include <surveyjob/geometry.h>
+
+#include <algorithm>
+
+#include "geometry/access.h"
+#include "geometry/checksum.h"
+
+namespace surveyjob::geometry {
+
+namespace {
+
+constexpr std::uint8_t version = 1;
+constexpr std::uint8_t noHeights = 1;
+constexpr std::uint8_t startsAtLastEnd = 0x80;
+constexpr int deepest = 32;
+
+bool isHigh(const GMP::VertexC& vertex) { return !std::isnan(vertex.GetZ()); }
+
+bool isIdentical(const GMP::VertexC& a, const GMP::VertexC& b, bool heights) {
+  const auto same = [](double x, double y) {
+    return std::bit_cast<std::uint64_t>(x) == std::bit_cast<std::uint64_t>(y);
+  };
+  return a.GetID() == b.GetID() && same(a.GetX(), b.GetX()) && same(a.GetY(), b.GetY()) &&
+         (!heights || same(a.GetZ(), b.GetZ()));
+}
+
+bool hasHeights(const GMP::SegmentCollectionC& path) {
+  return std::ranges::any_of(Access::segments(path),
+                             [](const auto& segment) { return Access::hasHeights(*segment); }) ||
+         std::ranges::any_of(Access::parts(path), [](const auto& part) { return hasHeights(*part); });
+}
+
+// One path or ring. False when its inner rings lie too deep.
+bool writePath(ByteWriter& writer, const GMP::SegmentCollectionC& path, bool heights, int depth) {
+  writer.put<std::uint32_t>(static_cast<std::uint32_t>(Access::segments(path).size()));
+  const GMP::VertexC* lastEnd = nullptr;
+  for (const auto& segment : Access::segments(path)) {
+    Access::write(writer, *segment, lastEnd, heights);
+    lastEnd = &Access::to(*segment);
+  }
+  writer.put<std::uint32_t>(static_cast<std::uint32_t>(Access::parts(path).size()));
+  return std::ranges::all_of(Access::parts(path), [&](const auto& ring) {
+    return depth < deepest && writePath(writer, *ring, heights, depth + 1);
+  });
+}
+
+GMP::RefCountPtrC<GMP::PathC> readPath(ByteReader& reader, bool isRing, bool heights, int depth) {
+  const auto path = counted<GMP::PathC>(isRing ? new GMP::RingC : new GMP::PathC);
+  const GMP::VertexC* lastEnd = nullptr;
+  const auto count = reader.take<std::uint32_t>();
+  if (reader.holds(count, 1 + vertexSize(heights))) {
+    Access::segments(*path).reserve(count);
+  }
+  for (std::uint32_t i = 0; i < count && !reader.failed(); ++i) {
+    if (const auto segment = Access::read(reader, lastEnd, heights)) {
+      lastEnd = &Access::to(*segment);
+      Access::segments(*path).push_back(segment);
+    }
+  }
+  const auto rings = reader.take<std::uint32_t>();
+  if (rings > 0 && (!isRing || depth == deepest)) {
+    reader.fail();
+  }
+  for (std::uint32_t i = 0; i < rings && !reader.failed(); ++i) {
+    Access::parts(*path).push_back(readPath(reader, true, heights, depth + 1));
+  }
+  return path;
+}
+
+}  // namespace
+
+bool Access::hasHeights(const GMP::SegmentC& segment) {
+  if (isHigh(segment.from_) || isHigh(segment.to_)) {
+    return true;
+  }
+  if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(&segment)) {
+    return isHigh(arc->third_);
+  }
+  const auto* curve = dynamic_cast<const GMP::MultipointCurveC*>(&segment);
+  return curve && std::ranges::any_of(curve->points_, isHigh);
+}
+
+void Access::write(ByteWriter& writer, const GMP::SegmentC& segment, const GMP::VertexC* lastEnd,
+                   bool heights) {
+  using surveyjob::geometry::write;
+  const auto type = static_cast<std::uint8_t>(segment.GetGeometryType());
+  const bool continues = lastEnd && isIdentical(*lastEnd, segment.from_, heights);
+  writer.put<std::uint8_t>(continues ? type | startsAtLastEnd : type);
+  if (!continues) {
+    write(writer, segment.from_, heights);
+  }
+  write(writer, segment.to_, heights);
+  if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(&segment)) {
+    writer.put<std::uint8_t>(arc->format_);
+    writer.put<std::uint8_t>(arc->clockwise_);
+    if (arc->format_ == 1 || arc->format_ == 4) {
+      write(writer, arc->third_, heights);
+    } else {
+      writer.put<double>(arc->radius_);
+    }
+  } else if (const auto* curve = dynamic_cast<const GMP::MultipointCurveC*>(&segment)) {
+    writer.put<std::uint32_t>(curve->subType_);
+    writer.put<std::uint32_t>(curve->GetPointCount());
+    for (const GMP::VertexC& point : curve->points_) {
+      write(writer, point, heights);
+    }
+  }
+}
+
+GMP::RefCountPtrC<GMP::SegmentC> Access::read(ByteReader& reader, const GMP::VertexC* lastEnd,
+                                              bool heights) {
+  const auto type = reader.take<std::uint8_t>();
+  const bool continues = type & startsAtLastEnd;
+  GMP::RefCountPtrC<GMP::SegmentC> segment;
+  GMP::CircularArcC* arc = nullptr;
+  GMP::MultipointCurveC* curve = nullptr;
+  switch (type & ~startsAtLastEnd) {
+    case GMP::GeometryBaseC::Line:
+      segment = counted(new GMP::LineC);
+      break;
+    case GMP::GeometryBaseC::CircularArc:
+      segment = counted(arc = new GMP::CircularArcC);
+      break;
+    case GMP::GeometryBaseC::MultipointCurve:
+      segment = counted(curve = new GMP::MultipointCurveC);
+      break;
+    default:
+      reader.fail();
+      return nullptr;
+  }
+  if (continues && !lastEnd) {
+    reader.fail();
+    return nullptr;
+  }
+  segment->from_ = continues ? *lastEnd : readVertex(reader, heights);
+  segment->to_ = readVertex(reader, heights);
+  segment->hasFrom_ = segment->hasTo_ = true;
+  if (arc) {
+    arc->format_ = reader.take<std::uint8_t>();
+    const auto clockwise = reader.take<std::uint8_t>();
+    arc->clockwise_ = clockwise == 1;
+    if (arc->format_ < 1 || arc->format_ > 5 || clockwise > 1) {
+      reader.fail();
+    } else if (arc->format_ == 1 || arc->format_ == 4) {
+      arc->third_ = readVertex(reader, heights);
+    } else {
+      arc->radius_ = reader.take<double>();
+    }
+  } else if (curve) {
+    curve->subType_ = reader.take<std::uint32_t>();
+    const auto count = reader.take<std::uint32_t>();
+    if (reader.holds(count, vertexSize(heights))) {
+      curve->points_.resize(count);
+      for (GMP::VertexC& point : curve->points_) {
+        point = readVertex(reader, heights);
+      }
+    }
+  }
+  return reader.failed() ? nullptr : segment;
+}
+
+}  // namespace surveyjob::geometry
+
+namespace GMP {
+
+using surveyjob::geometry::Access;
+using surveyjob::geometry::ByteReader;
+using surveyjob::geometry::ByteWriter;
+using surveyjob::geometry::checksum;
+using surveyjob::geometry::guarded;
+
+bool SegmentCollectionC::write(ByteWriter& writer) const {
+  const bool heights = surveyjob::geometry::hasHeights(*this);
+  writer.put<std::uint8_t>(surveyjob::geometry::version);
+  writer.put<std::uint8_t>(heights ? 0 : surveyjob::geometry::noHeights);
+  writer.put<std::uint32_t>(isPath() ? 1 : partCount());
+  return isPath() ? surveyjob::geometry::writePath(writer, *this, heights, 1)
+                  : std::ranges::all_of(parts_, [&](const auto& part) {
+                      return surveyjob::geometry::writePath(writer, *part, heights, 1);
+                    });
+}
+
+std::int32_t SegmentCollectionC::GetStreamSizeForSegments() const {
+  ByteWriter writer;
+  if (!write(writer) || writer.size() + 4 > std::numeric_limits<std::int32_t>::max()) {
+    return Failed;
+  }
+  return static_cast<std::int32_t>(writer.size() + 4);
+}
+
+ResultT SegmentCollectionC::SaveSegments(StreamC& stream) const {
+  const std::int32_t size = GetStreamSizeForSegments();
+  const std::span<std::byte> place = Access::left(stream);
+  if (size < 0 || place.size() < static_cast<std::size_t>(size)) {
+    return Failed;
+  }
+  ByteWriter writer(place.data());
+  write(writer);
+  writer.put<std::uint32_t>(checksum(place.first(writer.size())));
+  Access::skip(stream, writer.size());
+  return 0;
+}
+
+ResultT SegmentCollectionC::LoadSegments(StreamC& stream) {
+  return guarded([&]() -> ResultT {
+    const std::span<const std::byte> left = Access::left(stream);
+    ByteReader reader(left);
+    const auto version = reader.take<std::uint8_t>();
+    const auto flags = reader.take<std::uint8_t>();
+    const auto count = reader.take<std::uint32_t>();
+    if (version != surveyjob::geometry::version || flags > surveyjob::geometry::noHeights ||
+        (isPath() && count != 1)) {
+      return Failed;
+    }
+    const GeometryBaseC::TypeT type = geometry().GetGeometryType();
+    const bool rings = type == GeometryBaseC::Ring || type == GeometryBaseC::Area2D;
+    std::vector<RefCountPtrC<PathC>> parts;
+    for (std::uint32_t i = 0; i < count && !reader.failed(); ++i) {
+      parts.push_back(surveyjob::geometry::readPath(reader, rings, flags == 0, 1));
+    }
+    const std::size_t size = reader.position();
+    const auto sum = reader.take<std::uint32_t>();
+    if (reader.failed() || checksum(left.first(size)) != sum) {
+      return Failed;
+    }
+    if (isPath()) {
+      const RefCountPtrC<PathC> path = parts.front();
+      segments_.swap(path->segments_);
+      parts.swap(path->parts_);
+    }
+    parts_.swap(parts);
+    shareReference(geometry().GetSpatialReference().get());
+    Access::skip(stream, reader.position());
+    return 0;
+  });
+}
+
+}  // namespace GMP
