@@ -5,7 +5,9 @@
 
 namespace GMP {
 
-GeometryBaseC::TypeT PathC::GetGeometryType() const { return Path; }
+GeometryBaseC::TypeT PathC::GetGeometryType() const {
+  return Path;
+}
 
 ResultT PathC::SetSpatialReference(SpatialReferenceC* reference) {
   shareReference(reference);
@@ -14,19 +16,29 @@ ResultT PathC::SetSpatialReference(SpatialReferenceC* reference) {
 
 RingC::RingC(SpatialReferenceC* reference) : PathC(reference) {}
 
-bool RingC::IsEmpty() const { return GetSegmentCount() == 0; }
+bool RingC::IsEmpty() const {
+  return GetSegmentCount() == 0;
+}
 
-std::uint32_t RingC::GetRingCount() const { return partCount(); }
+std::uint32_t RingC::GetRingCount() const {
+  return partCount();
+}
 
 RefCountPtrC<RingC> RingC::GetRing(std::uint32_t index) const {
   return static_cast<RingC*>(part(index));
 }
 
-ResultT RingC::AddRing(const RingC& ring) { return addPart(ring); }
+ResultT RingC::AddRing(const RingC& ring) {
+  return addPart(ring);
+}
 
-ResultT RingC::RemoveRing(std::uint32_t index) { return removePart(index); }
+ResultT RingC::RemoveRing(std::uint32_t index) {
+  return removePart(index);
+}
 
-GeometryBaseC::TypeT RingC::GetGeometryType() const { return Ring; }
+GeometryBaseC::TypeT RingC::GetGeometryType() const {
+  return Ring;
+}
 
 // ---- Lines
 
@@ -41,7 +53,9 @@ ResultT Polyline2DC::GetPath(std::uint32_t index, RefCountPtrC<PathC>& path) con
   return 0;
 }
 
-void Polyline2DC::RemoveAllPathes() { RemoveAllSegments(); }
+void Polyline2DC::RemoveAllPathes() {
+  RemoveAllSegments();
+}
 
 RefCountPtrC<Point3DC> Polyline2DC::GetToPoint() const {
   RefCountPtrC<SegmentC> last;
@@ -53,7 +67,9 @@ RefCountPtrC<Point3DC> Polyline2DC::GetToPoint() const {
   return last->GetToPoint();
 }
 
-GeometryBaseC::TypeT Polyline2DC::GetGeometryType() const { return Polyline2D; }
+GeometryBaseC::TypeT Polyline2DC::GetGeometryType() const {
+  return Polyline2D;
+}
 
 ResultT Polyline2DC::SetSpatialReference(SpatialReferenceC* reference) {
   shareReference(reference);
@@ -72,8 +88,8 @@ Polyline3DC::Polyline3DC(SpatialReferenceC* reference)
 
 Polyline3DC::Polyline3DC(const Polyline3DC& other)
     : Polyline2DC(other),
-      verticalAlignment_(
-          surveyjob::geometry::counted(new Polyline2DC(*other.verticalAlignment_))) {}
+      verticalAlignment_(surveyjob::geometry::counted(new Polyline2DC(*other.verticalAlignment_))) {
+}
 
 Polyline3DC& Polyline3DC::operator=(const Polyline3DC& other) {
   const auto alignment = surveyjob::geometry::counted(new Polyline2DC(*other.verticalAlignment_));
@@ -84,9 +100,13 @@ Polyline3DC& Polyline3DC::operator=(const Polyline3DC& other) {
 
 Polyline3DC::~Polyline3DC() = default;
 
-RefCountPtrC<Polyline2DC> Polyline3DC::GetVerticalAlignment() const { return verticalAlignment_; }
+RefCountPtrC<Polyline2DC> Polyline3DC::GetVerticalAlignment() const {
+  return verticalAlignment_;
+}
 
-GeometryBaseC::TypeT Polyline3DC::GetGeometryType() const { return Polyline3D; }
+GeometryBaseC::TypeT Polyline3DC::GetGeometryType() const {
+  return Polyline3D;
+}
 
 ResultT Polyline3DC::SetSpatialReference(SpatialReferenceC* reference) {
   verticalAlignment_->SetSpatialReference(reference);
@@ -97,17 +117,25 @@ ResultT Polyline3DC::SetSpatialReference(SpatialReferenceC* reference) {
 
 Area2DC::Area2DC(SpatialReferenceC* reference) : PolycurveC(reference) {}
 
-std::uint32_t Area2DC::GetRingCount() const { return partCount(); }
+std::uint32_t Area2DC::GetRingCount() const {
+  return partCount();
+}
 
 RefCountPtrC<RingC> Area2DC::GetRing(std::uint32_t index) const {
   return static_cast<RingC*>(part(index));
 }
 
-ResultT Area2DC::AddRing(const RingC& ring) { return addPart(ring); }
+ResultT Area2DC::AddRing(const RingC& ring) {
+  return addPart(ring);
+}
 
-ResultT Area2DC::RemoveRing(std::uint32_t index) { return removePart(index); }
+ResultT Area2DC::RemoveRing(std::uint32_t index) {
+  return removePart(index);
+}
 
-GeometryBaseC::TypeT Area2DC::GetGeometryType() const { return Area2D; }
+GeometryBaseC::TypeT Area2DC::GetGeometryType() const {
+  return Area2D;
+}
 
 ResultT Area2DC::SetSpatialReference(SpatialReferenceC* reference) {
   shareReference(reference);

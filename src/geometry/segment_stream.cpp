@@ -26,7 +26,9 @@ constexpr std::uint8_t noHeights = 1;
 constexpr std::uint8_t startsAtLastEnd = 0x80;
 constexpr int deepest = 32;
 
-bool isHigh(const GMP::VertexC& vertex) { return !std::isnan(vertex.GetZ()); }
+bool isHigh(const GMP::VertexC& vertex) {
+  return !std::isnan(vertex.GetZ());
+}
 
 bool isIdentical(const GMP::VertexC& a, const GMP::VertexC& b, bool heights) {
   const auto same = [](double x, double y) {
@@ -39,7 +41,8 @@ bool isIdentical(const GMP::VertexC& a, const GMP::VertexC& b, bool heights) {
 bool hasHeights(const GMP::SegmentCollectionC& path) {
   return std::ranges::any_of(Access::segments(path),
                              [](const auto& segment) { return Access::hasHeights(*segment); }) ||
-         std::ranges::any_of(Access::parts(path), [](const auto& part) { return hasHeights(*part); });
+         std::ranges::any_of(Access::parts(path),
+                             [](const auto& part) { return hasHeights(*part); });
 }
 
 // One path or ring. False when its inner rings lie too deep.

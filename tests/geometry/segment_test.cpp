@@ -121,8 +121,8 @@ TEST(Polyline, SegmentsContinueAPathOrBeginOne) {
   Polyline2DC polyline(reference.get());
   EXPECT_FALSE(polyline.GetToPoint());
   EXPECT_EQ(polyline.AddSegment(LineC()), Failed);
-  for (const LineC& segment : {line(0, 0, 1, 0), line(1, 0, 1, 1), line(1, 1, 0, 0),
-                               line(0, 0, 5, 5), line(7, 7, 8, 8)}) {
+  for (const LineC& segment :
+       {line(0, 0, 1, 0), line(1, 0, 1, 1), line(1, 1, 0, 0), line(0, 0, 5, 5), line(7, 7, 8, 8)}) {
     ASSERT_EQ(polyline.AddSegment(segment), 0);
   }
   RefCountPtrC<PathC> first, second, third;

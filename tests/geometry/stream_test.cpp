@@ -130,7 +130,8 @@ TEST(GeometryStream, PointsAndGroups) {
   const MultipointC high = reloaded(group);
   EXPECT_EQ(high.GetPoint(0)->GetVertex().GetZ(), 9);
   EXPECT_TRUE(std::isnan(high.GetPoint(1)->GetVertex().GetZ()));
-  EXPECT_TRUE(dynamic_cast<ProjectedCoordinateSystemC*>(high.GetPoint(1)->GetSpatialReference().get()));
+  EXPECT_TRUE(
+      dynamic_cast<ProjectedCoordinateSystemC*>(high.GetPoint(1)->GetSpatialReference().get()));
   EXPECT_EQ(group.RemovePoints(1, 2), Failed);
   EXPECT_EQ(group.RemovePoints(0, 1), 0);
   EXPECT_EQ(*group.GetPoint(0), points[1]);
