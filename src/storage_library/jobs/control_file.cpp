@@ -1,0 +1,281 @@
+#include "storage_library/jobs/control_file.h"
+
+#include <algorithm>
+#include <cstring>
+#include <span>
+
+#include "geometry/bytes.h"
+#include "platform/file.h"
+#include "storage_library/jobs/release.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+using geometry::ByteReader;
+using geometry::ByteWriter;
+
+constexpr std::uint32_t magic = 0x0A0B0C0D;
+constexpr std::size_t headerSize = 16;
+constexpr std::size_t tailSize = 78;
+constexpr std::size_t endSize = tailSize + 2;
+constexpr std::size_t smallestBody = 346;
+
+void putText(ByteWriter& writer, const char* text, std::size_t size) {
+  writer.putBytes(text, strnlen(text, size - 1));
+  writer.put<std::uint8_t>(0);
+}
+
+void putTail(ByteWriter& writer, const KV7_PROJECT& project) {
+  writer.put<double>(project.lastModificationTime);
+  for (std::uint32_t id : project.quadTreeHeaders) {
+    writer.put<std::uint32_t>(id);
+  }
+  writer.putBytes(project.fileStates, sizeof project.fileStates);
+}
+
+void putCorner(ByteWriter& writer, const KV7_CORNER& corner) {
+  for (double value : {corner.X, corner.Y, corner.Z}) {
+    writer.put<double>(value);
+  }
+  writer.put<float>(corner.undulation);
+  writer.put<std::uint8_t>(corner.undulationDatum);
+}
+
+void putBody(ByteWriter& writer, const KV7_PROJECT& project) {
+  const auto text = [&](const auto& field) { putText(writer, field, sizeof field); };
+  text(project.jobName);
+  writer.put<std::uint16_t>(project.statusFlags);
+  writer.put<std::uint16_t>(project.subKind);
+  writer.put<std::uint16_t>(project.kind);
+  text(project.creator);
+  text(project.client);
+  text(project.street);
+  text(project.mapReference);
+  writer.put<std::uint16_t>(project.transformationSet);
+  writer.put<double>(project.creationTime);
+  text(project.fieldParty);
+  text(project.description);
+  writer.put<float>(project.timeZone);
+  writer.put<std::int8_t>(project.leapSeconds);
+  writer.put<std::uint8_t>(project.averagingMode);
+  writer.put<std::uint8_t>(project.datumForAveraging);
+  writer.put<float>(project.avgLimitPos);
+  writer.put<float>(project.avgLimitHgt);
+  for (float limit : project.absDiffLimits) {
+    writer.put<float>(limit);
+  }
+  writer.put<double>(project.interseptionCircle);
+  writer.put<std::uint32_t>(project.codeDescriptorSorting);
+  writer.put<std::uint32_t>(project.codelistManagerTemplateId);
+  writer.put<std::uint32_t>(project.reserved);
+  text(project.codelistName);
+  for (const KV7_RECTANGLE* rectangle : {&project.initialRectangleWGS84,
+                                         &project.initialRectangleLocal,
+                                         &project.initialRectangleLocal2}) {
+    writer.put<std::uint8_t>(rectangle->DatmK);
+    writer.put<std::uint8_t>(rectangle->CSysK);
+    writer.put<std::uint8_t>(rectangle->HghtK);
+    putCorner(writer, rectangle->first);
+    putCorner(writer, rectangle->second);
+  }
+  putTail(writer, project);
+  writer.put<std::uint16_t>(0);
+}
+
+// A text that another program made longer than its field is cut.
+template <std::size_t size>
+void takeText(ByteReader& reader, char (&field)[size], std::size_t limit = size - 1) {
+  std::size_t length = 0;
+  while (!reader.failed()) {
+    const char letter = reader.take<char>();
+    if (letter == 0) {
+      return;
+    }
+    if (length < limit) {
+      field[length++] = letter;
+    }
+  }
+}
+
+void takeCorner(ByteReader& reader, KV7_CORNER& corner) {
+  corner.X = reader.take<double>();
+  corner.Y = reader.take<double>();
+  corner.Z = reader.take<double>();
+  corner.undulation = reader.take<float>();
+  corner.undulationDatum = reader.take<std::uint8_t>();
+}
+
+bool takeBody(std::span<const std::byte> body, KV7_PROJECT& project) {
+  ByteReader reader(body.first(body.size() - endSize));
+  takeText(reader, project.jobName);
+  project.statusFlags = reader.take<std::uint16_t>();
+  project.subKind = reader.take<std::uint16_t>();
+  project.kind = reader.take<std::uint16_t>();
+  takeText(reader, project.creator);
+  takeText(reader, project.client);
+  takeText(reader, project.street);
+  takeText(reader, project.mapReference);
+  project.transformationSet = reader.take<std::uint16_t>();
+  project.creationTime = reader.take<double>();
+  takeText(reader, project.fieldParty);
+  takeText(reader, project.description);
+  project.timeZone = reader.take<float>();
+  project.leapSeconds = reader.take<std::int8_t>();
+  project.averagingMode = reader.take<std::uint8_t>();
+  project.datumForAveraging = reader.take<std::uint8_t>();
+  project.avgLimitPos = reader.take<float>();
+  project.avgLimitHgt = reader.take<float>();
+  for (float& limit : project.absDiffLimits) {
+    limit = reader.take<float>();
+  }
+  project.interseptionCircle = reader.take<double>();
+  project.codeDescriptorSorting = reader.take<std::uint32_t>();
+  project.codelistManagerTemplateId = reader.take<std::uint32_t>();
+  project.reserved = reader.take<std::uint32_t>();
+  takeText(reader, project.codelistName);
+  for (KV7_RECTANGLE* rectangle : {&project.initialRectangleWGS84, &project.initialRectangleLocal,
+                                   &project.initialRectangleLocal2}) {
+    rectangle->DatmK = reader.take<std::uint8_t>();
+    rectangle->CSysK = reader.take<std::uint8_t>();
+    rectangle->HghtK = reader.take<std::uint8_t>();
+    takeCorner(reader, rectangle->first);
+    takeCorner(reader, rectangle->second);
+  }
+  ByteReader tail(body.last(endSize));
+  project.lastModificationTime = tail.take<double>();
+  for (std::uint32_t& id : project.quadTreeHeaders) {
+    id = tail.take<std::uint32_t>();
+  }
+  for (std::uint8_t& state : project.fileStates) {
+    state = tail.take<std::uint8_t>();
+  }
+  return !reader.failed();
+}
+
+// The length of the body; 0 when this is no control file.
+std::size_t bodyLength(std::span<const std::byte> header) {
+  ByteReader reader(header);
+  const bool isControlFile = reader.take<std::uint32_t>() == magic;
+  reader.take<std::uint64_t>();
+  const bool isKnown = reader.take<std::uint8_t>() == 1 && reader.take<std::uint8_t>() == 0;
+  const std::size_t length = reader.take<std::uint16_t>();
+  return isControlFile && isKnown && length >= smallestBody ? length : 0;
+}
+
+Status writeStatus(platform::FileError error) {
+  switch (error) {
+    case platform::FileError::none:
+      return Status::ok;
+    case platform::FileError::notFound:
+      return Status::controlFilePath;
+    case platform::FileError::accessDenied:
+    case platform::FileError::readOnlyMedium:
+      return Status::controlFileDenied;
+    case platform::FileError::diskFull:
+      return Status::diskFull;
+    default:
+      return Status::cannotWriteFile;
+  }
+}
+
+}  // namespace
+
+std::vector<std::byte> controlFileBytes(const KV7_PROJECT& project) {
+  ByteWriter counter;
+  putBody(counter, project);
+  std::vector<std::byte> bytes(headerSize + counter.size());
+  ByteWriter writer(bytes.data());
+  writer.put<std::uint32_t>(magic);
+  for (std::uint8_t value : {controlFileRelease.format, controlFileRelease.secondFormat,
+                             controlFileRelease.semanticMajor, controlFileRelease.semanticMinor}) {
+    writer.put<std::uint8_t>(value);
+  }
+  writer.put<std::uint32_t>(0);
+  writer.put<std::uint8_t>(1);
+  writer.put<std::uint8_t>(0);
+  writer.put<std::uint16_t>(static_cast<std::uint16_t>(counter.size()));
+  putBody(writer, project);
+  return bytes;
+}
+
+Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project) {
+  const std::vector<std::byte> bytes = controlFileBytes(project);
+  const std::string draft = path + "~";
+  platform::File file;
+  platform::FileError error =
+      file.create(draft, platform::Share::none, platform::Existing::replace);
+  if (error != platform::FileError::none) {
+    return writeStatus(error);
+  }
+  error = file.write(0, bytes.data(), bytes.size());
+  if (error == platform::FileError::none) {
+    error = file.flush();
+  }
+  if (error == platform::FileError::none) {
+    error = file.rename(path, platform::Existing::replace);
+  }
+  if (error != platform::FileError::none) {
+    file.close();
+    (void)platform::removeFile(draft);
+    return error == platform::FileError::diskFull ? Status::diskFull : Status::cannotWriteFile;
+  }
+  // The file is there; what a power cut may still cost is only its new name.
+  (void)platform::flushDirectory(platform::directoryOf(path));
+  return Status::ok;
+}
+
+Status KV7_ReadControlFile(const std::string& path, KV7_PROJECT& project) {
+  project = {};
+  platform::File file;
+  std::byte header[headerSize];
+  if (file.open(path, platform::Access::read, platform::Share::readWrite) !=
+          platform::FileError::none ||
+      file.read(0, header, sizeof header) != platform::FileError::none) {
+    return Status::formatVersion;
+  }
+  std::vector<std::byte> body(bodyLength(header));
+  if (body.empty() ||
+      file.read(headerSize, body.data(), body.size()) != platform::FileError::none ||
+      !takeBody(body, project)) {
+    project = {};
+    return Status::formatVersion;
+  }
+  if (project.fileStates[21] == 3) {
+    project.fileStates[21] = 2;
+  }
+  return Status::ok;
+}
+
+Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project) {
+  platform::File file;
+  std::byte header[headerSize];
+  if (file.open(path, platform::Access::readWrite, platform::Share::readWrite) !=
+          platform::FileError::none ||
+      file.read(0, header, sizeof header) != platform::FileError::none) {
+    return Status::formatVersion;
+  }
+  const std::uint8_t release[] = {controlFileRelease.format, controlFileRelease.secondFormat,
+                                  controlFileRelease.semanticMajor,
+                                  controlFileRelease.semanticMinor};
+  const std::size_t length = bodyLength(header);
+  std::vector<std::byte> body(length);
+  KV7_PROJECT stored;
+  if (length == 0 || std::memcmp(header + 4, release, sizeof release) != 0 ||
+      file.read(headerSize, body.data(), length) != platform::FileError::none ||
+      !takeBody(body, stored)) {
+    return Status::formatVersion;
+  }
+  std::byte tail[tailSize];
+  ByteWriter writer(tail);
+  putTail(writer, project);
+  const std::size_t place = length - endSize;
+  if (std::memcmp(body.data() + place, tail, sizeof tail) == 0) {
+    return Status::ok;
+  }
+  return file.writeFlushed(headerSize + place, tail, sizeof tail) == platform::FileError::none
+             ? Status::ok
+             : Status::cannotWriteFile;
+}
+
+}  // namespace surveyjob::storage

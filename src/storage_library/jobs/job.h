@@ -1,0 +1,175 @@
+// An open job, and the frame in which every exported call works on it.
+//
+//   short KV7_DelByKey(short db, KV7_FREECODE& structure) {
+//     return onJob(db, [&](Job& job) -> Status {
+//       StoredRecord record;
+//       if (KV7_ReadByKey(job, KV7_RECTYPE::FreeCode, structure.FCNum, record) != Status::ok) {
+//         return Status::notFound;
+//       }
+//       return KV7_DeleteCurrent(job, *record.row);
+//     });
+//   }
+//
+// The frame finds the job of the handle. What the call changes in one file is one operation of the
+// record engine, with one flush at its end. When the body answers anything but ok, or runs out of
+// memory (noMemory), everything that it has changed is taken back. No exception leaves it.
+//
+// What records need besides stands in record_support.h, the map in spatial_index.h.
+#pragma once
+
+#include <surveyjob/storage.h>
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "record_engine/record_file.h"
+#include "storage_library/schema/record_class.h"
+#include "storage_library/schema/status.h"
+
+namespace surveyjob::storage {
+class Job;
+}
+
+/// The job of a handle: noDatabase, notInitialised.
+surveyjob::storage::Status KV7_SelectDatabase(short handle, surveyjob::storage::Job*& job);
+/// The same, but handle 0 is the work directory's shared coordinate systems.
+surveyjob::storage::Status KV7_SelectCoordSysDb(short handle, surveyjob::storage::Job*& job);
+
+namespace surveyjob::storage {
+
+class Call;
+class SpatialIndex;
+// For the folders that keep something of their own with a job; they define these types.
+struct RecordFilters;
+struct SpatialSearches;
+
+inline constexpr int spatialIndexFile = 22;  // an object file, see spatial_index.h
+inline constexpr int geometryFile = 24;      // an object file: parts of large geometries
+inline constexpr int fileCount = 25;
+
+/// Whether a file of the job is there, as the control file keeps it.
+enum class FileState : std::uint8_t { unknown = 0, missing = 1, closed = 2, open = 3 };
+
+/// The coordinate systems of the job's first transformation set; a key of 0 where it has none.
+struct JobCoordinateSystems {
+  KV7_REFELLIPS ellipsoid;
+  KV7_MAPPRJ projection;
+  KV7_GEOIDMODEL geoidModel;
+  KV7_LOCG localGridModel;
+};
+
+/// A job that this process has open, or, with handle 0, the coordinate systems that all jobs of a
+/// directory share (TRFSET.DAT). Both hold coordinate-system records; everything else is in jobs.
+class Job {
+ public:
+  explicit Job(std::string directoryOfJob);
+  ~Job();
+  Job(const Job&) = delete;
+  Job& operator=(const Job&) = delete;
+
+  short handle = 0;
+  const std::string directory;  // with its closing '/'
+  /// The descriptor. Its name is that of the job's files; times, file states and the headers of the
+  /// spatial index behind it are those of now, not those of the control file.
+  KV7_PROJECT project;
+  KV7_OPENMODE mode = KV7_OPENMODE::Exclusive;
+  KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
+  JobCoordinateSystems coordinateSystems;
+  std::shared_ptr<RecordFilters> filters;
+  std::shared_ptr<SpatialSearches> searches;
+
+  /// The index on which reading in sequence steps, for each class.
+  std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[static_cast<int>(id)]; }
+
+  // ---- Files, opened when they are needed and then until the job is closed
+
+  std::string path(int number) const;
+  FileState state(int number) const { return FileState{project.fileStates[number]}; }
+  /// The file that holds the records of a class here.
+  int fileOf(const RecordClass& row) const;
+
+  /// Any of the files. noFile when it does not exist.
+  Status open(int number);
+  /// cannotWriteFile when it exists.
+  Status create(int number);
+  /// Opens the file; when that fails for any reason, creates it.
+  Status openOrCreate(int number);
+  /// A record file that is open.
+  IDX_FILE& file(int number) { return files_[number]; }
+  IDX_FILE& file(const RecordClass& row) { return files_[fileOf(row)]; }
+  /// X24, the same object as long as the job is open; null only when memory has run out.
+  GMP::DataFileC* geometry() { return geometry_.get(); }
+  SpatialIndex& spatialIndex() { return *spatialIndex_; }
+
+  /// Closes a file; what it holds is safe before. cannotClose when that failed.
+  Status close(int number);
+  Status setSecurityLevel(KV7_SECLEVEL level);
+
+  // ---- The call under way
+
+  /// Makes everything that the call does to this record file one operation. KV7_InsertCurrent and
+  /// its like do so themselves. Do it before the checks that a change relies on: then no other
+  /// process can change a shared file in between.
+  Status change(int number);
+  /// Files reach the disk in the order in which they were first changed; this one goes to the end.
+  void keepLast(int number);
+  /// For what the engine does not take back: called when the call fails, the last one first.
+  void onFailure(std::function<void()> undo);
+  /// Called when the call fails although this file has reached the disk already. The action may
+  /// change the file; that is then an operation of its own.
+  void onFailureAfter(int number, std::function<void()> undo);
+  /// Notes that the job was changed just now.
+  void touch() { project.lastModificationTime = KV7_CurrentTimeMJD(); }
+
+ private:
+  friend class Call;
+  struct Usage {
+    bool changed = false;       // since the file was opened
+    std::uint32_t lastCall = 0; // the last call that asked for it
+  };
+
+  Status openObjectFile(int number);
+  Status openRecordFile(int number);
+  Status createRecordFile(int number);
+  void lookForFile(int number);
+  void setState(int number, FileState state) {
+    project.fileStates[number] = static_cast<std::uint8_t>(state);
+  }
+
+  std::array<std::uint16_t, 81> currentIndex_;
+  std::array<IDX_FILE, fileCount> files_;
+  std::array<Usage, fileCount> usage_;
+  GMP::RefCountPtrC<GMP::DataFileC> geometry_;
+  std::unique_ptr<SpatialIndex> spatialIndex_;
+  Call* call_ = nullptr;
+};
+
+using JobBody = Status (*)(void* body, Job& job);
+short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* body) noexcept;
+
+/// Runs an exported call on the job of a handle. A body that delivers a record although its status
+/// is not ok (scanAllowanceUsed) has changed nothing, so nothing is lost.
+template <class Body>
+short onJob(short handle, Body&& body) noexcept {
+  return runOnJob(
+      KV7_SelectDatabase, handle,
+      [](void* b, Job& job) { return (*static_cast<std::remove_reference_t<Body>*>(b))(job); },
+      &body);
+}
+
+/// The same for the classes of coordinate-system records.
+template <class Body>
+short onCoordinateSystems(short handle, Body&& body) noexcept {
+  return runOnJob(
+      KV7_SelectCoordSysDb, handle,
+      [](void* b, Job& job) { return (*static_cast<std::remove_reference_t<Body>*>(b))(job); },
+      &body);
+}
+
+}  // namespace surveyjob::storage
