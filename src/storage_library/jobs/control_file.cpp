@@ -70,9 +70,9 @@ void putBody(ByteWriter& writer, const KV7_PROJECT& project) {
   writer.put<std::uint32_t>(project.codelistManagerTemplateId);
   writer.put<std::uint32_t>(project.reserved);
   text(project.codelistName);
-  for (const KV7_RECTANGLE* rectangle : {&project.initialRectangleWGS84,
-                                         &project.initialRectangleLocal,
-                                         &project.initialRectangleLocal2}) {
+  for (const KV7_RECTANGLE* rectangle :
+       {&project.initialRectangleWGS84, &project.initialRectangleLocal,
+        &project.initialRectangleLocal2}) {
     writer.put<std::uint8_t>(rectangle->DatmK);
     writer.put<std::uint8_t>(rectangle->CSysK);
     writer.put<std::uint8_t>(rectangle->HghtK);

@@ -67,7 +67,7 @@ struct JobCoordinateSystems {
 /// A job that this process has open, or, with handle 0, the coordinate systems that all jobs of a
 /// directory share (TRFSET.DAT). Both hold coordinate-system records; everything else is in jobs.
 class Job {
- public:
+public:
   explicit Job(std::string directoryOfJob);
   ~Job();
   Job(const Job&) = delete;
@@ -127,11 +127,11 @@ class Job {
   /// Notes that the job was changed just now.
   void touch() { project.lastModificationTime = KV7_CurrentTimeMJD(); }
 
- private:
+private:
   friend class Call;
   struct Usage {
-    bool changed = false;       // since the file was opened
-    std::uint32_t lastCall = 0; // the last call that asked for it
+    bool changed = false;        // since the file was opened
+    std::uint32_t lastCall = 0;  // the last call that asked for it
   };
 
   Status openObjectFile(int number);

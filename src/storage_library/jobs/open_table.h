@@ -28,7 +28,7 @@ struct OpenJob {
 };
 
 class OpenTable {
- public:
+public:
   static constexpr int capacity = 100;
 
   OpenTable();
@@ -53,7 +53,7 @@ class OpenTable {
   // Puts `updated` in the place of `job`; nothing happens when that is not in the table.
   void replace(const OpenJob& job, const OpenJob& updated);
 
- private:
+private:
   struct Layout;
   Layout& layout() const { return *static_cast<Layout*>(memory_.data()); }
   int find(const OpenJob& job);

@@ -18,7 +18,7 @@ namespace surveyjob::storage {
 
 /// A record as its file has it, and the memory of the variable-length parts that came with it.
 class StoredRecord {
- public:
+public:
   StoredRecord() = default;
   /// An empty record of a class, for an add.
   explicit StoredRecord(const RecordClass& recordClass) : row(&recordClass) {}
@@ -44,7 +44,7 @@ class StoredRecord {
   /// Frees the parts; the record is all 0 afterwards.
   void clear();
 
- private:
+private:
   bool borrows_ = false;  // the parts that the structure carries belong to a caller
 };
 
@@ -128,8 +128,8 @@ surveyjob::storage::Status KV7_FindPointById(surveyjob::storage::Job& job, const
 
 /// Puts the class's file back on the record that an iteration delivered last, and makes the
 /// iteration's index the current one of the class. `structure` is that record (of points always a
-/// KV7_PNTCOORD): its keys tell where it stood. invalidData: it is gone, or has another key now; the
-/// file then stands in its gap, and a step delivers the neighbour.
+/// KV7_PNTCOORD): its keys tell where it stood. invalidData: it is gone, or has another key now;
+/// the file then stands in its gap, and a step delivers the neighbour.
 surveyjob::storage::Status KV7_RestoreIteration(surveyjob::storage::Job& job, KV7_RECTYPE id,
                                                 const void* structure,
                                                 const KV7_ITERATORSTATE* state);

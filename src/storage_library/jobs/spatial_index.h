@@ -51,7 +51,7 @@ struct SpatialSources {
 extern SpatialSources spatialSources;
 
 class SpatialIndex {
- public:
+public:
   explicit SpatialIndex(Job& job) : job_(job) {}
 
   /// With the switch off no tree is touched; changes then leave the index marked, to be built anew.
@@ -91,7 +91,7 @@ class SpatialIndex {
   Status close(bool isStored);
   void setSecurityLevel(std::uint32_t level);  // in the geometry library's numbers
 
- private:
+private:
   static constexpr int treeCount = 3;
 
   Status openFile();
@@ -102,7 +102,7 @@ class SpatialIndex {
   Job& job_;
   GMP::RefCountPtrC<GMP::DataFileC> file_;
   std::array<std::unique_ptr<GMP::QuadTreeC>, treeCount> trees_;
-  bool isMarked_ = false;     // by this process since the file was opened
+  bool isMarked_ = false;  // by this process since the file was opened
   bool needsBuilding_ = false;
 };
 
