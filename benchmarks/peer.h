@@ -1,0 +1,41 @@
+// What all benchmarks share: the table that they print, each row a task done by us and by a peer,
+// side by side in one run. Rows tell what one operation costs, so less is better.
+//
+//   const Benchmark points("points", [] {
+//     const double ours = nanosecondsEach(1000, [&](int i) { ... });
+//     const double peer = nanosecondsEach(1000, [&](int i) { ... });
+//     printRow("find a point by id", ours, peer, "ns");
+//   });
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <string>
+
+namespace surveyjob::benchmark {
+
+/// A group of rows. Make it at namespace scope; `./dev benchmark` runs all of them in the order of
+/// their names.
+class Benchmark {
+ public:
+  Benchmark(std::string name, std::function<void()> run);
+};
+
+/// Prints task, ours, peer and the ratio of ours to the peer's, which is the last word of the row.
+void printRow(const std::string& task, double ours, double peer, const std::string& unit);
+
+/// Calls `work(0)` to `work(count - 1)` and returns what one call took.
+template <typename Work>
+double nanosecondsEach(int count, Work work) {
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < count; ++i) {
+    work(i);
+  }
+  const std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
+  return taken.count() / count;
+}
+
+/// The folder for the files of benchmarks, with a closing `/`; empty at first, removed at the end.
+const std::string& benchmarkDirectory();
+
+}  // namespace surveyjob::benchmark
