@@ -34,7 +34,9 @@ void printRow(const std::string& task, double ours, double peer, const std::stri
   std::fflush(stdout);
 }
 
-const std::string& benchmarkDirectory() { return directory; }
+const std::string& benchmarkDirectory() {
+  return directory;
+}
 
 }  // namespace surveyjob::benchmark
 

@@ -17,7 +17,7 @@ namespace surveyjob::benchmark {
 /// A group of rows. Make it at namespace scope; `./dev benchmark` runs all of them in the order of
 /// their names.
 class Benchmark {
- public:
+public:
   Benchmark(std::string name, std::function<void()> run);
 };
 

@@ -18,8 +18,9 @@ using platform::File;
 using platform::FileError;
 using platform::Share;
 
-std::string sector(char c) { return std::string(512, c); }
-
+std::string sector(char c) {
+  return std::string(512, c);
+}
 
 std::set<std::string> cut(const DiskImage& image) {
   std::set<std::string> seen;  // the first letter of each sector
