@@ -1,0 +1,92 @@
+// A connection to a storage, and the kinds of storage there are.
+#pragma once
+
+#include <surveyjob/types.h>
+#include <surveyjob/values.h>
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "object_layer/core/storage.h"
+
+namespace ODM {
+
+class d_DatabaseC;
+
+// The name of the storage that connections use unless they are told another one.
+extern char const* defaultStorageFactoryName;
+
+// OOMosdaC::init calls it: the storage behind the default name registers its factory there.
+void setStorageStarter(void (*starter)());
+void startStorage();
+
+class StorageFactoryRegistryC {
+public:
+  // Made on first use, gone with the last factory.
+  static std::shared_ptr<StorageFactoryRegistryC> instance();
+  static bool exists();
+  static void cleanUp();
+
+  // False for an empty name, for null and for a name that is taken. Factories stay their owners'.
+  bool registerFactory(std::string const& name, AbstractStorageFactoryI* factory);
+  bool unregisterFactory(std::string const& name);
+  AbstractStorageFactoryI* findFactory(std::string const& name) const;  // null when there is none
+
+private:
+  std::map<std::string, AbstractStorageFactoryI*> factories_;
+};
+
+// Owns the storage and lends it to one database. Operations that need it raise 20038 without one.
+class ConnectionC : public API::ImplObjectC {
+public:
+  ConnectionC() = default;
+  ConnectionC(ConnectionC const&) = delete;
+  ConnectionC& operator=(ConnectionC const&) = delete;
+  // Closes the database that uses it.
+  ~ConnectionC() override;
+  API::BaseC* GetApiBase() const override;
+
+  // Null or empty for the default storage. False, and none is selected, for an unknown name.
+  bool selectStorageType(char const* factoryName);
+  void connect(char const* address);
+  void disconnect();
+  bool isConnected() const { return storage_ != nullptr && storage_->isConnected(); }
+  char const* getAddress() const;  // null when not connected
+
+  void getStorageVersion(std::uint32_t& version);
+  void produceUniqueDatabaseName(char* buffer);
+  void copyCodelist(char const* targetDatabase, char const* targetDirectory,
+                    char const* sourceDatabase, char const* sourceDirectory);
+  void createDatabase(char const* name);
+  void removeDatabase(char const* name);
+  bool isDatabaseOpen(char const* name);
+  bool getFirstDatabaseInfo(DatabaseInfoC* info);
+  bool getNextDatabaseInfo(DatabaseInfoC* info);
+  void forceDatabaseInfoRefresh(bool flag);
+  std::uint32_t getSize(char const* name);
+  std::uint32_t getSizeOfLocalCodelist(char const* name);
+  // Whether the closed database has at most one file.
+  bool isEmpty(char const* name);
+  char const* getGlobalTrafoSetName();
+  void compactDatabase(DatabaseInfoC const* database, char const* directory);
+  void compactGlobalTrafoSet(char const* directory);
+  void setNumRectObjectsPerQuadTreeNode(std::uint32_t count);
+  // Satellite measurements are read with the standard function from now on, and not written.
+  void activateStdMDBConnection();
+
+  StorageI* getStorage() const { return storage_.get(); }
+  bool isAlreadyUsedByDatabase() const { return database_ != nullptr; }
+  void useByDatabase(d_DatabaseC* database) { database_ = database; }
+  void releaseDatabase() { database_ = nullptr; }
+
+private:
+  StorageI& storage() const;    // 20038 when there is none
+  StorageI& connected() const;  // 20038 when it is not connected either
+
+  d_DatabaseC* database_ = nullptr;
+  std::unique_ptr<StorageI> storage_;
+  AbstractStorageFactoryI* factory_ = nullptr;
+};
+
+}  // namespace ODM

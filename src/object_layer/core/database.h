@@ -1,0 +1,93 @@
+// A job database as the object layer sees it: a name, a connection, and while it is open the
+// storage behind it.
+#pragma once
+
+#include <surveyjob/types.h>
+#include <surveyjob/values.h>
+
+#include <string>
+#include <vector>
+
+#include "object_layer/core/object.h"
+
+namespace ODM {
+
+class ConnectionC;
+class GPSMeasDataContainerC;
+class StorageI;
+
+// What a storage tells about a database that need not be open.
+class DatabaseInfoC : public API::ImplObjectC {
+public:
+  API::BaseC* GetApiBase() const override;
+
+  char DatabaseName[65] = {};
+  wchar_t JobName[33] = {};
+  wchar_t Creator[33] = {};
+  wchar_t Description[65] = {};
+  double CreationTime = 0;
+  JobTypes::KindT Kind = 0;
+  JobTypes::SubKindT SubKind = 0;
+  AccessStatusEnumT MaxAccessStatus = AS_Not_Open;
+  bool VersionFailureFlag = false;
+  bool SemanticFailureFlag = false;
+};
+
+class d_DatabaseC : public API::ImplObjectC {
+public:
+  explicit d_DatabaseC(char const* name = "");
+  d_DatabaseC(d_DatabaseC const&) = delete;
+  // Closes this database; it becomes a second name for the other one, as long as that lives.
+  d_DatabaseC& operator=(d_DatabaseC const& other);
+  // Closes the database and tells its observers.
+  ~d_DatabaseC() override;
+  API::BaseC* GetApiBase() const override;
+
+  static void getOOLayerVersion(std::uint32_t& version);
+
+  // 20033 for null, 20034 for a connection that serves a database already.
+  void useConnection(ConnectionC* connection);
+  void open(char const* name, AccessStatusEnumT access);
+  // These raise 20038 when the database is not open.
+  void close();
+  void flushOutWriteBuffersToFiles();
+  std::uint32_t getSize() const;
+  std::uint32_t getSizeOfTransformationSet(d_Ref_AnyC const& transformationSet) const;
+  void setSpecificParameter(char const* name, wchar_t const* value);
+  wchar_t const* getSpecificParameter(char const* name) const;
+  d_Ref_AnyC lookup_object(char const* name) const;  // "JOB" is the job's record
+  // The caller owns it. The data may be null.
+  GPSMeasDataContainerC* createGPSMeasDataContainer(SDI::GPSMeasDataImplC const* data) const;
+
+  [[noreturn]] void set_object_name(d_Ref_AnyC const& reference, char const* name);  // 20001
+
+  std::string const& getName() const { return name_; }
+  char const* getDBName() const;                // null when it is not open
+  AccessStatusEnumT getAccessStatus() const;    // 0 when it is not open
+  ConnectionC* getConnection() const { return connection_; }
+  StorageI* getStorage() const;                 // null when it is not open
+  DatabaseRegistryHandleC const& getRegistryHandle() const;
+
+  // The observer stays the caller's. False for null and for one that is registered already.
+  bool addObserver(DatabaseObserverI* observer);
+  bool removeObserver(DatabaseObserverI* observer);
+  std::uint32_t getObserverCount() const { return static_cast<std::uint32_t>(observers_.size()); }
+  bool getObserver(std::uint32_t index, DatabaseObserverI** observer) const;
+
+  // The connection's: it ends, or only its storage does.
+  void detachConnection() noexcept;
+  void dropStorage() noexcept;
+
+private:
+  StorageI& openStorage() const;
+  void notifyDestroyed() noexcept;
+
+  std::string name_;
+  DatabaseRegistryHandleC own_;    // this object's entry in the registry
+  DatabaseRegistryHandleC other_;  // of the database that this is a second name for
+  ConnectionC* connection_ = nullptr;
+  StorageI* storage_ = nullptr;
+  std::vector<DatabaseObserverI*> observers_;
+};
+
+}  // namespace ODM

@@ -1,0 +1,173 @@
+// All stored objects of a class in one database, queries on them, and the iterators that walk
+// through the results.
+#pragma once
+
+#include <surveyjob/types.h>
+#include <surveyjob/values.h>
+
+#include <memory>
+
+#include "object_layer/core/filter.h"
+#include "object_layer/core/handles.h"
+#include "object_layer/core/storage.h"
+
+namespace ODM {
+
+class d_DatabaseC;
+
+// Has no elements and can't be moved.
+class IteratorImplForEmptySetC : public IteratorImplI {
+public:
+  IteratorImplI* clone() const override { return new IteratorImplForEmptySetC; }
+  void reset(bool) override {}
+  bool notDone() const override { return false; }
+  void advance() override;   // 30001, and so below
+  void stepBack() override;
+  void getElement(d_Ref_AnyC& reference) const override;
+};
+
+// 20009 without a storage iterator, which only a query gives; 20010 for a step from no element.
+class d_Iterator_Ref_BaseC : public API::ImplObjectC {
+public:
+  d_Iterator_Ref_BaseC() = default;
+  // 20003 for a source without storage iterator.
+  d_Iterator_Ref_BaseC(d_Iterator_Ref_BaseC const& other);
+  virtual d_Iterator_Ref_BaseC& operator=(d_Iterator_Ref_BaseC const& other);
+
+  virtual void reset(bool fromEnd = false);
+  virtual bool not_done() const;
+  virtual void advance();
+  virtual void stepBack();
+
+  // Owns it from now on.
+  void setIteratorImpl(IteratorImplI* iterator) { iterator_.reset(iterator); }
+  IteratorImplI* getIteratorImpl() const { return iterator_.get(); }
+
+protected:
+  void checkImpl() const;
+  void checkNotExhausted() const;
+  static void checkCopySource(IteratorImplI const* source);
+  // The current element; its class is not tested.
+  void currentElement(d_Ref_AnyC& reference) const;
+
+private:
+  std::unique_ptr<IteratorImplI> iterator_;
+};
+
+template <class T>
+class d_IteratorC : public d_Iterator_Ref_BaseC {
+public:
+  API::BaseC* GetApiBase() const override {
+    return apiHandle(*this, HandleRole::iterator, ClassTraits<T>::id);
+  }
+
+  d_RefC<T> get_element() const {
+    d_RefC<T> element;
+    currentElement(element);
+    return element;
+  }
+  // Hands out the current element and moves on. False, with the reference untouched, at the end.
+  bool next(d_RefC<T>& element) {
+    if (!not_done()) {
+      return false;
+    }
+    element = get_element();
+    advance();
+    return true;
+  }
+};
+
+// Queries wait for the transaction of another task. A filter, a criterion and a tester may be null.
+class d_Extent_BaseC : public API::ImplObjectC {
+public:
+  // 20003 without database, 20038 when it is not open, 10003 and 20008 for a class that the storage
+  // does not know, or has no extent for. The flag means nothing.
+  d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEnumT classId);
+  d_Extent_BaseC(d_Extent_BaseC const& other);
+  d_Extent_BaseC& operator=(d_Extent_BaseC const& other);
+
+  std::uint32_t cardinality() const;
+  bool is_empty() const;
+  d_DatabaseC* getDatabase() const { return database_; }
+
+protected:
+  void setupAny(AnySortCriterionC const* criterion, d_Iterator_Ref_BaseC& iterator) const;
+  void selectAny(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+                 d_Iterator_Ref_BaseC& iterator, DbAbortTesterI* tester) const;
+  d_Ref_AnyC selectAnyElement(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+                              DbAbortTesterI* tester) const;
+  bool existsAnyElement(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+                        DbAbortTesterI* tester) const;
+  std::uint32_t countAny(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+                         DbAbortTesterI* tester) const;
+  bool findAny(d_Iterator_Ref_BaseC& iterator, d_ObjectC const& key, AnySortCriterionC const* first,
+               CompareTypeEnumT comparison, AnySortCriterionC const* second) const;
+  d_ObjectC::ObjectIdC idFor(std::uint32_t uniqueId) const;
+
+private:
+  d_DatabaseC* database_;
+  bool flag_;
+  DomainClassIDEnumT classId_;
+  std::unique_ptr<ExtentImplI> extent_;
+};
+
+template <class T>
+class d_ExtentC : public d_Extent_BaseC {
+public:
+  explicit d_ExtentC(d_DatabaseC* database, bool flag = false)
+      : d_Extent_BaseC(database, flag, ClassTraits<T>::id) {}
+  API::BaseC* GetApiBase() const override {
+    return apiHandle(*this, HandleRole::extent, ClassTraits<T>::id);
+  }
+
+  void setup_iterator(SortCriterionC<T> const* criterion, d_IteratorC<T>& iterator) const {
+    setupAny(criterion, iterator);
+  }
+  void select(FilterC<T> const* filter, SortCriterionC<T> const* criterion,
+              d_IteratorC<T>& iterator, DbAbortTesterI* tester = nullptr) const {
+    selectAny(filter, criterion, iterator, tester);
+  }
+  // Null when nothing matches.
+  d_RefC<T> select_element(FilterC<T> const* filter, SortCriterionC<T> const* criterion = nullptr,
+                           DbAbortTesterI* tester = nullptr) const {
+    return d_RefC<T>(selectAnyElement(filter, criterion, tester));
+  }
+  bool exists_element(FilterC<T> const* filter, SortCriterionC<T> const* criterion = nullptr,
+                      DbAbortTesterI* tester = nullptr) const {
+    return existsAnyElement(filter, criterion, tester);
+  }
+  std::uint32_t count(FilterC<T> const* filter, SortCriterionC<T> const* criterion = nullptr,
+                      DbAbortTesterI* tester = nullptr) const {
+    return countAny(filter, criterion, tester);
+  }
+  // Moves the iterator to the first element that compares to the key under the first criterion,
+  // located through the second one, if given. When there is none, the iterator stays.
+  bool find(d_IteratorC<T>& iterator, T const& key, SortCriterionC<T> const* first,
+            CompareTypeEnumT comparison, SortCriterionC<T> const* second = nullptr) const {
+    return findAny(iterator, key, first, comparison, second);
+  }
+  // Nothing is read: the object need not exist.
+  d_RefC<T> create_ref_for_unique_id(std::uint32_t uniqueId) const {
+    return d_RefC<T>(d_Ref_AnyC(idFor(uniqueId)));
+  }
+};
+
+// The children of an object, as a query. It belongs to that object and stays with it.
+class ResultSet_BaseC : public API::ImplObjectC {
+public:
+  ResultSet_BaseC(ResultSet_BaseC const&) = delete;
+  ResultSet_BaseC& operator=(ResultSet_BaseC const&) { return *this; }
+
+  // Null as long as the owner is not stored: it has no children then.
+  d_DatabaseC* getOwnerDatabase() const;
+  d_ObjectC const* getOwner() const { return owner_; }
+  void setOwner(d_ObjectC const* owner) { owner_ = owner; }
+
+protected:
+  explicit ResultSet_BaseC(d_ObjectC const* owner) : owner_(owner) {}
+
+private:
+  d_ObjectC const* owner_;
+};
+
+}  // namespace ODM

@@ -1,0 +1,77 @@
+// The named mutexes that all tasks of all processes share, and the lock that takes one.
+//
+// Order: transaction, storage, the storage's table of open databases; transaction before task
+// context. The others are taken last and held briefly.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <ctime>
+#include <memory>
+#include <string>
+
+#include "platform/shared.h"
+
+namespace ODM {
+
+inline constexpr std::uint32_t lockTimeout = 30000;  // milliseconds, for every lock
+
+class NamedMutexC {
+public:
+  enum Result : std::uint32_t { acquired = 1, timedOut = 2, failed = 3 };
+
+  // A name of more than 50 characters gives a mutex whose every lock fails.
+  explicit NamedMutexC(char const* name);
+
+  std::string const& getName() const { return name_; }
+  // One level more for the calling task, which may hold the mutex already.
+  Result lock(std::uint32_t timeout);
+  // The levels before a failing one stay held.
+  Result lockN(std::uint16_t count, std::uint32_t timeout);
+  // Releases one level of the calling task, if it holds any.
+  void unlock();
+  // Releases all levels of the calling task and says how many there were and how long the last
+  // successful lock would have waited. Without any it changes nothing.
+  void unlockAll(std::uint16_t& count, std::uint32_t& timeout);
+
+private:
+  std::string name_;
+  std::unique_ptr<surveyjob::platform::NamedMutex> mutex_;  // null without a usable name
+  std::atomic<std::uint32_t> lastTimeout_{lockTimeout};
+};
+
+using MutexPtr = std::shared_ptr<NamedMutexC>;  // who holds a mutex keeps it alive
+
+// Each is made on first use; null when that is not possible.
+MutexPtr getTransactionMutex();
+MutexPtr getStorageMutex();
+MutexPtr getDbRegistryMutex();
+MutexPtr getKV7StorageRegistryMutex();
+MutexPtr getTaskContextMutex();
+MutexPtr getStorageFactoryMutex();
+// Lets go of all six.
+void deleteMutexes();
+
+// Holds a mutex for a block of code: 30010 when it is not granted in time, 30012 when there is none.
+class ObjectLayerLock {
+public:
+  explicit ObjectLayerLock(MutexPtr mutex, std::uint32_t timeout = lockTimeout);
+  ~ObjectLayerLock() { mutex_->unlock(); }
+  ObjectLayerLock(ObjectLayerLock const&) = delete;
+  ObjectLayerLock& operator=(ObjectLayerLock const&) = delete;
+
+  // Lets other tasks in: releases this mutex and the second one (null for none) completely, then
+  // takes the second one and this one again as many levels deep as before.
+  void yieldAndReacquire(MutexPtr const& second);
+
+private:
+  MutexPtr mutex_;
+};
+
+// The calling thread; the identity of a task.
+std::uint32_t getCurrentTaskId();
+// The local date and time as a Modified Julian Date, and broken down.
+double getCurrentTime(std::tm* date = nullptr);
+void sleepMilliseconds(std::uint32_t milliseconds);
+
+}  // namespace ODM

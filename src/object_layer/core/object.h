@@ -1,0 +1,223 @@
+// Persistent objects, their identity, and references to them.
+//
+// An object is transient until it enters a database (createObject); it is new until a transaction
+// has written it, then clean, and modified from its first change on. The transaction that created or
+// read an object owns it and frees it at its end; references find it again by its id.
+#pragma once
+
+#include <surveyjob/types.h>
+#include <surveyjob/values.h>
+
+#include <memory>
+#include <utility>
+
+#include "object_layer/core/classes.h"
+#include "object_layer/core/registry.h"
+
+namespace ODM {
+
+class d_ObjectC;
+class d_Ref_AnyC;
+class d_TransactionC;
+class GenericResultC;
+class OwnedResultC;
+
+// Takes what an object lists: its stored references and its generic results.
+class PartsC {
+public:
+  template <class... Parts>
+  void add(Parts&... parts) {
+    (take(parts), ...);
+  }
+
+protected:
+  ~PartsC() = default;
+  virtual void take(d_Ref_AnyC& reference) = 0;
+  virtual void take(GenericResultC* result) = 0;  // null for an object without one
+  void take(OwnedResultC& result);
+};
+
+class d_ObjectC : public API::ImplObjectC {
+public:
+  // Database, class and number of an object. Without a database for a transient object, without a
+  // unique id until the object is stored.
+  class ObjectIdC {
+  public:
+    ObjectIdC() = default;
+    ObjectIdC(DatabaseRegistryHandleC database, DomainClassIDEnumT classId, std::uint32_t uniqueId)
+        : database_(std::move(database)), classId_(classId), uniqueId_(uniqueId) {}
+
+    bool isNull() const { return database_.isNull(); }
+    // In a database and written: there is something to be read.
+    bool isStored() const { return uniqueId_ != 0 && !isNull(); }
+    bool sameDatabaseOrUnset(ObjectIdC const& other) const {
+      return isNull() || other.isNull() || database_ == other.database_;
+    }
+    bool hasClassId(DomainClassIDEnumT classId) const { return classId_ == classId; }
+    DomainClassIDEnumT getClassId() const { return classId_; }
+    std::uint32_t getUniqueId() const { return uniqueId_; }
+    DatabaseRegistryHandleC const& getDatabase() const { return database_; }
+    void clear() { *this = ObjectIdC(); }
+
+    bool operator==(ObjectIdC const& other) const {
+      return uniqueId_ == other.uniqueId_ && classId_ == other.classId_ &&
+             database_ == other.database_;
+    }
+    // Maps run from the greatest class and number down.
+    bool operator<(ObjectIdC const& other) const;
+
+  private:
+    DatabaseRegistryHandleC database_;
+    DomainClassIDEnumT classId_ = 0;
+    std::uint32_t uniqueId_ = 0;
+  };
+
+  enum class State : std::uint32_t { unsaved, clean, modified };  // unsaved: new or transient
+
+  // Leaves the transaction that holds the object; registers nothing.
+  ~d_ObjectC() override;
+  API::BaseC* GetApiBase() const override;
+
+  // Every setter calls it before it changes anything. 20047 for a clean object outside an active
+  // transaction.
+  virtual void mark_modified();
+  // After the object was written or read.
+  virtual void mark_clean();
+  // A new transient copy, which the caller owns.
+  virtual d_ObjectC* clone() const = 0;
+
+  ObjectIdC const& getObjectId() const { return id_; }
+  // The storage's: a new identity for the object.
+  void setObjectId(ObjectIdC const& id);
+  State getState() const { return state_; }
+  bool belongsToSameDB(d_Ref_AnyC const& reference) const;
+
+  // Before the object is written: its references learn the numbers of objects written before it.
+  void refreshReferenceIds();
+  // Points references to the one object to the other one, without marking anything.
+  void replaceReference(ObjectIdC const& from, d_Ref_AnyC const& to);
+  // The transaction keeps an image of a stored object as it is now, unless it has one.
+  void registerOriginal();
+
+  // Deletes an object from its database and frees it; a new or transient one is only freed. 20047
+  // for a stored object outside an active transaction. Null does nothing.
+  static void deleteObject(d_ObjectC* object);
+  // Frees an object, as if nobody had ever known it.
+  static void discard(d_ObjectC* object) noexcept;
+
+protected:
+  explicit d_ObjectC(DomainClassIDEnumT classId);
+  // Neither identity nor state are ever copied.
+  d_ObjectC(d_ObjectC const& other);
+  d_ObjectC& operator=(d_ObjectC const&) { return *this; }
+
+  // The last step of a constructor that builds a stored object.
+  void becomeStored(ObjectIdC const& id);
+  // A new object gets its database and its transaction and loses its references into other
+  // databases. A class that has more to do extends it.
+  virtual void enterDatabase(d_DatabaseC& database);
+  // Names all references and generic results that are stored with the object.
+  virtual void listParts(PartsC& parts);
+  // Completes the image of this object that a transaction keeps.
+  virtual void completeImage(d_ObjectC& image) const;
+
+private:
+  friend class d_Ref_AnyC;
+  friend class d_TransactionC;
+  friend class UnitOfWorkC;
+  friend void enterObject(d_ObjectC& object, d_DatabaseC& database);
+
+  ObjectIdC id_;
+  State state_ = State::unsaved;
+  d_TransactionC* transaction_ = nullptr;  // the one that holds the object
+  std::uint64_t serial_;                   // never used twice in a process, unlike an address
+};
+
+// Whether the calling task can create objects in the database now: 20003 for null, 30018 when it is
+// not open for writing, 20047 without an active transaction.
+void checkCreation(d_DatabaseC* database);
+void enterObject(d_ObjectC& object, d_DatabaseC& database);
+
+// A new object in a database, built from the arguments. Its transaction owns it.
+template <class T, class... Arguments>
+T* createObject(d_DatabaseC* database, Arguments&&... arguments) {
+  checkCreation(database);
+  auto object = std::make_unique<T>(std::forward<Arguments>(arguments)...);
+  enterObject(*object, *database);
+  return object.release();
+}
+
+// A reference to an object of any class: an id, and the object itself as long as it has no id.
+class d_Ref_AnyC : public API::ImplObjectC {
+public:
+  d_Ref_AnyC() = default;
+  explicit d_Ref_AnyC(d_ObjectC::ObjectIdC id) : id_(std::move(id)) {}
+  explicit d_Ref_AnyC(d_ObjectC const* object) { *this = object; }
+  d_Ref_AnyC(d_Ref_AnyC const&) = default;
+  d_Ref_AnyC& operator=(d_Ref_AnyC const&) = default;
+  d_Ref_AnyC& operator=(d_ObjectC const* object);
+  API::BaseC* GetApiBase() const override;
+
+  void clear() { *this = d_Ref_AnyC(); }
+  bool is_null() const { return !hasUniqueId() && object_ == nullptr; }
+  bool hasUniqueId() const { return id_.getUniqueId() != 0; }
+  d_ObjectC::ObjectIdC const& getObjectId() const { return id_; }
+  void setObjectId(d_ObjectC::ObjectIdC id) { id_ = std::move(id); }
+  // Takes the id that the object has got meanwhile. True when that gave the reference its unique id.
+  bool refreshObjectId();
+
+  // The object, read from its database when needed; null when there is none. 20047 outside an active
+  // transaction, 30002 when it is not stored any more.
+  d_ObjectC* resolve(d_ObjectC::ObjectIdC* id = nullptr) const;
+  d_ObjectC* resolveAndCache();
+  // Deletes the object from its database and clears the reference.
+  void delete_object();
+  bool IsInDB() const;
+  // Whether the transaction has the object already.
+  bool isInTransaction() const;
+
+  // 20005 when the reference, or the object, is of another class.
+  void checkClassId(DomainClassIDEnumT classId) const;
+  void assignObject(d_ObjectC const* object, DomainClassIDEnumT classId);
+
+  // By identity; by address as long as neither has a unique id.
+  bool operator==(d_Ref_AnyC const& other) const;
+
+private:
+  d_ObjectC* object_ = nullptr;
+  std::uint64_t serial_ = 0;  // of the object
+  d_ObjectC::ObjectIdC id_;
+};
+
+// A reference to an object of one class.
+template <class T>
+class d_RefC : public d_Ref_AnyC {
+public:
+  static constexpr DomainClassIDEnumT classId = ClassTraits<T>::id;
+
+  d_RefC() = default;
+  d_RefC(d_RefC const&) = default;
+  // 20005 for a reference to an object of another class.
+  explicit d_RefC(d_Ref_AnyC const& reference) : d_Ref_AnyC(reference) { checkClassId(classId); }
+  explicit d_RefC(T const* object) : d_Ref_AnyC(object) {}
+  d_RefC& operator=(d_RefC const&) = default;
+  d_RefC& operator=(d_ObjectC const* object) {
+    assignObject(object, classId);
+    return *this;
+  }
+  API::BaseC* GetApiBase() const override;
+
+  // Null when there is no object, or one of another class.
+  T* ptr() const { return dynamic_cast<T*>(resolve()); }
+  T* operator->() const { return ptr(); }
+};
+
+// The own handle of a typed reference.
+API::BaseC* ownReferenceHandle(d_Ref_AnyC const& reference, DomainClassIDEnumT classId);
+
+template <class T>
+API::BaseC* d_RefC<T>::GetApiBase() const {
+  return ownReferenceHandle(*this, classId);
+}
+
+}  // namespace ODM

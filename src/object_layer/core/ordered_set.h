@@ -1,0 +1,79 @@
+// Keeps things in the order in which they came and finds them without a walk.
+#pragma once
+
+#include <cstddef>
+#include <list>
+#include <map>
+#include <utility>
+
+namespace ODM {
+
+template <class T>
+class OrderedSetC {
+public:
+  using const_iterator = typename std::list<T>::const_iterator;
+  using const_reverse_iterator = typename std::list<T>::const_reverse_iterator;
+
+  const_iterator begin() const { return order_.begin(); }
+  const_iterator end() const { return order_.end(); }
+  const_reverse_iterator rbegin() const { return order_.rbegin(); }
+  const_reverse_iterator rend() const { return order_.rend(); }
+  bool empty() const { return order_.empty(); }
+  std::size_t size() const { return order_.size(); }
+  T const& front() const { return order_.front(); }
+
+  bool contains(T const& item) const { return places_.count(item) != 0; }
+  // False when it is there already.
+  bool add(T const& item) {
+    const auto place = order_.insert(order_.end(), item);
+    try {
+      if (places_.emplace(item, place).second) {
+        return true;
+      }
+    } catch (...) {
+      order_.erase(place);
+      throw;
+    }
+    order_.erase(place);
+    return false;
+  }
+  bool remove(T const& item) {
+    const auto found = places_.find(item);
+    if (found == places_.end()) {
+      return false;
+    }
+    order_.erase(found->second);
+    places_.erase(found);
+    return true;
+  }
+  // Puts another item in the place of one. False when there is no such item.
+  bool replace(T const& from, T const& to) {
+    const auto found = places_.find(from);
+    if (found == places_.end()) {
+      return false;
+    }
+    const auto place = found->second;
+    if (!places_.emplace(to, place).second) {  // it stands elsewhere already
+      order_.erase(place);
+    } else {
+      *place = to;
+    }
+    places_.erase(from);
+    return true;
+  }
+  // Equal items keep their order.
+  template <class Less>
+  void sort(Less less) {
+    order_.sort(less);
+  }
+  void clear() {
+    places_.clear();
+    order_.clear();
+  }
+
+private:
+  std::list<T> order_;
+  std::map<T, typename std::list<T>::iterator> places_;
+};
+
+}  // namespace ODM

@@ -1,0 +1,106 @@
+// A transaction: it owns every object that its task creates or reads, so that one stored object is
+// one object in memory, and hands each database's changes to its storage at the end.
+#pragma once
+
+#include <surveyjob/values.h>
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <unordered_set>
+
+#include "object_layer/core/locks.h"
+#include "object_layer/core/object.h"
+#include "object_layer/core/task_context.h"
+#include "object_layer/core/unit_of_work.h"
+
+namespace ODM {
+
+class StorageI;
+
+class d_TransactionC : public API::ImplObjectC {
+public:
+  d_TransactionC() = default;
+  d_TransactionC(d_TransactionC const&) = delete;
+  d_TransactionC& operator=(d_TransactionC const&) = delete;
+  // Aborts an active transaction.
+  ~d_TransactionC() override;
+  API::BaseC* GetApiBase() const override;
+
+  // Without originals a commit that fails halfway is not taken back. A dirty read-only transaction
+  // does not wait for others; it must not change anything.
+  void begin(bool keepOriginals = true, bool allowDirtyReadOnly = false);
+  void commit();
+  // Writes everything and goes on.
+  void checkpoint();
+  void abort();
+
+  bool is_active() const { return state_ == State::active || state_ == State::writing; }
+  bool isWriting() const { return state_ == State::writing; }
+  bool getAllowDirtyReadOnly() const { return allowDirtyReadOnly_; }
+
+  // Of the calling task; null when it has never begun one.
+  static d_TransactionC* current();
+  // 20047 when the calling task has none that is active.
+  static d_TransactionC& currentActive();
+
+  // The object; null when the transaction has deleted it. Reads it when the transaction does not
+  // have it yet: 30002 when there is none.
+  d_ObjectC* loadObject(d_ObjectC::ObjectIdC const& id);
+  // A new object as it is stored, which the caller owns.
+  std::unique_ptr<d_ObjectC> readObject(d_ObjectC::ObjectIdC const& id);
+  // Starts the transaction of the database's storage; whoever reads from a storage does this first.
+  void enlistDatabase(DatabaseRegistryHandleC const& database);
+  UnitOfWorkC& getUnitOfWork(DatabaseRegistryHandleC const& database);
+
+  void registerNew(d_ObjectC* object);
+  void registerModified(d_ObjectC* object);
+  void registerDeleted(d_ObjectC::ObjectIdC const& id);
+  void registerOriginal(d_ObjectC const& object);
+  // The object goes its own way, mostly to its end.
+  void forgetObject(d_ObjectC* object) noexcept;
+
+  // Whether the transaction holds the object with this address and serial number.
+  bool findObject(d_ObjectC const* object, std::uint64_t serial) const;
+  // Whether the transaction has read, or deleted, an object with this id.
+  bool isLoaded(d_ObjectC::ObjectIdC const& id) const { return loaded_.count(id) != 0; }
+  // True with the object, null for a deleted one.
+  bool lookupLoaded(d_ObjectC::ObjectIdC const& id, d_ObjectC*& object) const;
+  void rekeyObject(d_ObjectC* object, d_ObjectC::ObjectIdC const& from,
+                   d_ObjectC::ObjectIdC const& to);
+  // Points the references of all objects that the transaction has read to another abstract point.
+  void replaceAbstractPointReference(d_Ref_AnyC const& from, d_Ref_AnyC const& to);
+
+private:
+  enum class State { idle, active, writing, aborting };
+
+  struct Enlisted {
+    std::unique_ptr<UnitOfWorkC> work;  // null until something changes
+    std::uint32_t opening = 0;          // of the database, when its storage transaction started
+  };
+  // By the address of the registry entry: databases are always visited in the same order.
+  using Databases = std::map<DatabaseRegistryHandleC, Enlisted>;
+
+  Enlisted& enlist(DatabaseRegistryHandleC const& database);
+  void write(bool isCheckpoint);
+  void checkWritable() const;
+  void writeBack(bool isCheckpoint);
+  bool takeBack(Databases::iterator from) noexcept;
+  void notifyAll() const;
+  void keepCreated();
+  bool endStorageTransactions(bool commits) noexcept;
+  void reset() noexcept;
+  void finish() noexcept;
+  void takeLock();
+
+  State state_ = State::idle;
+  bool keepOriginals_ = true;
+  bool allowDirtyReadOnly_ = false;
+  std::map<d_ObjectC::ObjectIdC, d_ObjectC*> loaded_;  // null for an object deleted meanwhile
+  std::unordered_set<d_ObjectC const*> held_;          // all of loaded and created objects
+  Databases databases_;
+  std::optional<ObjectLayerLock> lock_;
+  std::shared_ptr<TaskSlot> slot_;  // of the task that began the transaction
+};
+
+}  // namespace ODM
