@@ -62,10 +62,10 @@ public:
   [[noreturn]] void set_object_name(d_Ref_AnyC const& reference, char const* name);  // 20001
 
   std::string const& getName() const { return name_; }
-  char const* getDBName() const;                // null when it is not open
-  AccessStatusEnumT getAccessStatus() const;    // 0 when it is not open
+  char const* getDBName() const;              // null when it is not open
+  AccessStatusEnumT getAccessStatus() const;  // 0 when it is not open
   ConnectionC* getConnection() const { return connection_; }
-  StorageI* getStorage() const;                 // null when it is not open
+  StorageI* getStorage() const;  // null when it is not open
   DatabaseRegistryHandleC const& getRegistryHandle() const;
 
   // The observer stays the caller's. False for null and for one that is registered already.

@@ -37,7 +37,9 @@ constexpr Description descriptions[] = {
     {20012, "Filtermask contains too many values."},
     {20013, "The reference is invalid and the database cannot resolve it."},
     {20014, "The reference is null."},
-    {20015, "References (d_RefC<>) across different databases are not allowed. d_RefCs must belong to the same d_DatabaseC-instance."},
+    {20015,
+     "References (d_RefC<>) across different databases are not allowed. d_RefCs must belong to the "
+     "same d_DatabaseC-instance."},
     {20016, "The key string is empty."},
     {20017, "Naming convention for key string hurt."},
     {20018, "The BLOB format of the BLOB tried to deserialize is not supported."},
@@ -48,7 +50,8 @@ constexpr Description descriptions[] = {
     {20021, "The variant object hosts value of another type than the requested."},
     {20022, "The buffer for insert has too many characters."},
     {20025, "Cannot host this value as the type you want to store it."},
-    {20026, "Cannot create lonely parent object. At least one child-object must refer to the parent."},
+    {20026,
+     "Cannot create lonely parent object. At least one child-object must refer to the parent."},
     {20027, "String value exceed the specified max size for the attribute."},
     {20028, "The passed name is not valid for a registered object."},
     {20029, "The specified size for an object is not valid."},
@@ -71,7 +74,9 @@ constexpr Description descriptions[] = {
     {20046, "Name of database file cannot be read."},
     {20047, "The transaction is not active."},
     {20048, "A transaction is already active."},
-    {20049, "The active transaction was started in flag 'AllowDirtyReadOnly'. Write-Access is not possible."},
+    {20049,
+     "The active transaction was started in flag 'AllowDirtyReadOnly'. Write-Access is not "
+     "possible."},
     {20050, "An internal error occured. Cannot handle transaction."},
     {20051, "The application type value is not allowed in this context"},
     {20052, "The feature type value is not allowed in this context"},
@@ -85,9 +90,13 @@ constexpr Description descriptions[] = {
     {30006, "The attempt to read an element from stream failed. A fatal error occured."},
     {30007, "The attempt to read an element from BLOB failed."},
     {30008, "Cannot set caching policy."},
-    {30009, "The received character buffer cannot be converted from UTF8-Format to a wide character string."},
+    {30009,
+     "The received character buffer cannot be converted from UTF8-Format to a wide character "
+     "string."},
     {30010, "The requested shared resource could not be acquired within the specified time."},
-    {30011, "The task holding the lock yielded execution to a concurrent task and could not regain the lock."},
+    {30011,
+     "The task holding the lock yielded execution to a concurrent task and could not regain the "
+     "lock."},
     {30012, "The requested mutex could not be initialized."},
     {30013, "The requested storage cannot be found."},
     {30014, "Database already exist"},
@@ -100,7 +109,9 @@ constexpr Description descriptions[] = {
     {30021, "Cannot remove the database."},
     {30022, "Cannot get information about existing databases."},
     {30023, "The database name cannot be changed."},
-    {30024, "Cannot open the database because its semantics version number differs from that of the KV7 library."},
+    {30024,
+     "Cannot open the database because its semantics version number differs from that of the KV7 "
+     "library."},
     {39999, "A runtime error occured."},
     {40000, "A database constraint was violated. "},
     {40001, "Cannot create persistent object in database"},
@@ -125,7 +136,9 @@ template <class Error>
 }  // namespace
 
 DbErrorC::DbErrorC() : DbErrorC(0) {}
-DbErrorC::DbErrorC(std::uint32_t kind) { set_kind(kind); }
+DbErrorC::DbErrorC(std::uint32_t kind) {
+  set_kind(kind);
+}
 DbErrorC::DbErrorC(DbErrorC const&) = default;
 DbErrorC& DbErrorC::operator=(DbErrorC const&) = default;
 DbErrorC::~DbErrorC() = default;
@@ -171,11 +184,21 @@ DbErrorC& DbErrorC::operator<<(char character) {
   return *this;
 }
 
-DbErrorC& DbErrorC::operator<<(short number) { return *this << std::int32_t{number}; }
-DbErrorC& DbErrorC::operator<<(unsigned short number) { return *this << std::uint32_t{number}; }
-DbErrorC& DbErrorC::operator<<(std::int32_t number) { return *this << std::to_string(number); }
-DbErrorC& DbErrorC::operator<<(std::uint32_t number) { return *this << std::to_string(number); }
-DbErrorC& DbErrorC::operator<<(float number) { return *this << double{number}; }
+DbErrorC& DbErrorC::operator<<(short number) {
+  return *this << std::int32_t{number};
+}
+DbErrorC& DbErrorC::operator<<(unsigned short number) {
+  return *this << std::uint32_t{number};
+}
+DbErrorC& DbErrorC::operator<<(std::int32_t number) {
+  return *this << std::to_string(number);
+}
+DbErrorC& DbErrorC::operator<<(std::uint32_t number) {
+  return *this << std::to_string(number);
+}
+DbErrorC& DbErrorC::operator<<(float number) {
+  return *this << double{number};
+}
 
 DbErrorC& DbErrorC::operator<<(double number) {
   char text[32];

@@ -21,7 +21,7 @@ public:
   IteratorImplI* clone() const override { return new IteratorImplForEmptySetC; }
   void reset(bool) override {}
   bool notDone() const override { return false; }
-  void advance() override;   // 30001, and so below
+  void advance() override;  // 30001, and so below
   void stepBack() override;
   void getElement(d_Ref_AnyC& reference) const override;
 };

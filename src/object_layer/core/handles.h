@@ -11,15 +11,15 @@ namespace ODM {
 
 // What a handle is for. The number that goes with it chooses the handle class within the role.
 enum class HandleRole {
-  object,             // class id
-  reference,          // class id; 0 for the untyped reference
-  extent,             // class id
-  iterator,           // class id
-  sortCriterion,      // class id; 0 for the untyped criterion
-  filterList,         // class id; 0 for the untyped list
-  filter,             // kind of the filter
-  childSet,           // class id of the children
-  connection,         // from here on mostly 0
+  object,         // class id
+  reference,      // class id; 0 for the untyped reference
+  extent,         // class id
+  iterator,       // class id
+  sortCriterion,  // class id; 0 for the untyped criterion
+  filterList,     // class id; 0 for the untyped list
+  filter,         // kind of the filter
+  childSet,       // class id of the children
+  connection,     // from here on mostly 0
   database,
   databaseInfo,
   databaseEvent,

@@ -1,8 +1,8 @@
 // Persistent objects, their identity, and references to them.
 //
 // An object is transient until it enters a database (createObject); it is new until a transaction
-// has written it, then clean, and modified from its first change on. The transaction that created or
-// read an object owns it and frees it at its end; references find it again by its id.
+// has written it, then clean, and modified from its first change on. The transaction that created
+// or read an object owns it and frees it at its end; references find it again by its id.
 #pragma once
 
 #include <surveyjob/types.h>
@@ -163,11 +163,12 @@ public:
   bool hasUniqueId() const { return id_.getUniqueId() != 0; }
   d_ObjectC::ObjectIdC const& getObjectId() const { return id_; }
   void setObjectId(d_ObjectC::ObjectIdC id) { id_ = std::move(id); }
-  // Takes the id that the object has got meanwhile. True when that gave the reference its unique id.
+  // Takes the id that the object has got meanwhile. True when that gave the reference its unique
+  // id.
   bool refreshObjectId();
 
-  // The object, read from its database when needed; null when there is none. 20047 outside an active
-  // transaction, 30002 when it is not stored any more.
+  // The object, read from its database when needed; null when there is none. 20047 outside an
+  // active transaction, 30002 when it is not stored any more.
   d_ObjectC* resolve(d_ObjectC::ObjectIdC* id = nullptr) const;
   d_ObjectC* resolveAndCache();
   // Deletes the object from its database and clears the reference.
