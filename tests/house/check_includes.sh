@@ -18,7 +18,7 @@ declare -A below=(
 # Public headers belong to the folder that defines what they declare; those not named here are the
 # object interface's.
 declare -A owner=([values]=values [converter]=converter [geometry]=geometry
-                  [storage]=storage_library)
+                  [storage]=storage_library [records]=storage_library)
 
 bad=0
 while IFS=: read -r file line target; do
