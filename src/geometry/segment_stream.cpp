@@ -241,7 +241,7 @@ ResultT SegmentCollectionC::LoadSegments(StreamC& stream) {
     if (isPath()) {
       const RefCountPtrC<PathC> path = parts.front();
       segments_.swap(path->segments_);
-      parts.swap(path->parts_);
+      parts = std::move(path->parts_);
     }
     parts_.swap(parts);
     shareReference(geometry().GetSpatialReference().get());
