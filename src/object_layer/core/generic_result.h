@@ -1,0 +1,146 @@
+// A named set of typed values that an object carries as one BLOB:
+//
+//   u8 version (1) | narrow text: kind of result | u16 number of pairs |
+//   pairs in ascending order of their keys: narrow text: key | variant
+//
+// A narrow text is its u16 length and its bytes; variant.h draws the variant.
+#pragma once
+
+#include <surveyjob/values.h>
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "object_layer/core/object.h"
+#include "object_layer/core/stream.h"
+#include "object_layer/core/variant.h"
+
+namespace ODM {
+
+class GenericResultC;
+
+// What the owner of a generic result implements.
+class GenericResultObserverI {
+ public:
+  virtual ~GenericResultObserverI() = default;
+  // Kind 0: the result changes for the first time since clearModified; told before it does.
+  // Kind 1: somebody else destroys the result.
+  virtual void notify(std::uint32_t kind, GenericResultC* result) = 0;
+};
+
+class GenericResultC : public API::ImplObjectC {
+ public:
+  static constexpr std::uint32_t defaultCapacity = 15000;  // bytes
+
+  // 20022 for a result type of more than 65,535 bytes; null is the empty one.
+  GenericResultC(char const* resultType, std::uint32_t capacity);
+  // A copy has neither observer nor modified flag.
+  GenericResultC(GenericResultC const& other);
+  // Keeps its own observer, which learns of the change.
+  GenericResultC& operator=(GenericResultC const& other);
+  ~GenericResultC() override;
+  API::BaseC* GetApiBase() const override;
+
+  // Keys have 1 to 16 characters and do not begin with '_': 20016, 20027, 20017.
+  void setVariant(char const* key, VariantC const& value);
+  // Without those rules, for the accessors' own keys. 20020 when the capacity does not suffice,
+  // 20019 for a reference into another database.
+  void setVariantIntern(char const* key, VariantC const& value);
+  // False, with the value untouched, when there is no such key.
+  bool getVariant(char const* key, VariantC& value) const;
+  // Walk through the pairs. The key buffer holds 17 bytes; a longer key is cut.
+  bool getFirstVariant(char* key, VariantC& value);
+  bool getNextVariant(char* key, VariantC& value);
+
+  char const* getResultType() const { return resultType_.c_str(); }
+  std::uint32_t getPayloadSize() const { return payloadSize_; }
+  std::uint32_t getCapacity() const { return capacity_; }
+  static std::uint32_t getSizeOfPair(char const* key, VariantC const& value);
+
+  // Same type of result and same pairs.
+  bool operator==(GenericResultC const& other) const;
+
+  void serialize(OutStreamC& stream) const;
+  // 20018 for another version, 30007 for a BLOB that ends early; the result is unchanged then.
+  void deserialize(InStreamC& stream);
+
+  // The database of the values that are references.
+  void setDatabase(DatabaseRegistryHandleC const& database) { database_ = database; }
+  // Clears references into other databases than the owner's, before the owner is stored.
+  void resolveReferences(d_ObjectC::ObjectIdC const& owner);
+
+  void setObserver(GenericResultObserverI* observer) { observer_ = observer; }
+  void removeObserver() { observer_ = nullptr; }
+  GenericResultObserverI* getObserver() const { return observer_; }
+  void clearModified() { modified_ = false; }
+
+ private:
+  using Pairs = std::map<std::string, VariantC, std::less<>>;
+
+  void beginChange();
+  void measure();
+  bool copyCurrent(char* key, VariantC& value) const;
+
+  Pairs pairs_;
+  Pairs::const_iterator cursor_ = pairs_.end();
+  std::string resultType_;
+  DatabaseRegistryHandleC database_;
+  GenericResultObserverI* observer_ = nullptr;
+  bool modified_ = false;
+  std::uint32_t capacity_;
+  std::uint32_t payloadSize_ = 0;
+};
+
+// The way to a generic result that somebody else owns. A result that create() made belongs to the
+// accessor and its copies until detach() hands it out or an object takes it over. When the result
+// is gone, the accessor is as without one: every access raises 20003.
+class GenericResultAccessorC : public API::ImplObjectC {
+ public:
+  explicit GenericResultAccessorC(GenericResultC* result = nullptr) { attach(result); }
+  API::BaseC* GetApiBase() const override;
+
+  // The type of result that the accessor works on, and its default values.
+  virtual char const* getAccessorName() const { return ""; }
+  virtual void initDefaults() {}
+
+  void create();
+  void attach(GenericResultC* result);
+  // To the owner's result of that kind, which it makes when it has none. 20003 for null. They stand
+  // with the classes of the owners.
+  void attachApplSettings(ApplicationC* owner, char const* resultType);
+  void attachApplResult(ApplicationC* owner, char const* resultType);
+  void attachTechPointGenResult(TechnicalPointC* owner, char const* resultType);
+  void attachPointResult(PointResultC* owner, char const* resultType);
+  void attachZNTMeasResult(ZNTMeasurementC* owner, char const* resultType);
+  // A result that create() made is held by its own handle from now on.
+  GenericResultC* detach();
+  GenericResultC* getAttached() const;
+
+  void setVariant(char const* key, VariantC const& value) { attached().setVariant(key, value); }
+  bool getVariant(char const* key, VariantC& value) const {
+    return attached().getVariant(key, value);
+  }
+  bool getFirstVariant(char* key, VariantC& value) {
+    return attached().getFirstVariant(key, value);
+  }
+  bool getNextVariant(char* key, VariantC& value) { return attached().getNextVariant(key, value); }
+  std::uint32_t getPayloadSize() const { return attached().getPayloadSize(); }
+  std::uint32_t getCapacity() const { return attached().getCapacity(); }
+  std::uint32_t getSizeOfPair(char const* key, VariantC const& value) const {
+    return attached().getSizeOfPair(key, value);
+  }
+
+ private:
+  // Looks at the result and learns when it goes.
+  struct Link : API::BaseC {
+    explicit Link(GenericResultC* result) : API::BaseC(result) {}
+    bool made = false;  // by create()
+  };
+
+  GenericResultC& attached() const;
+
+  std::shared_ptr<Link> link_;
+};
+
+}  // namespace ODM

@@ -1,0 +1,154 @@
+// One typed value with the physical quantity that it measures: what generic results and code
+// attributes hold. Stored form:
+//
+//   u8 type | u8 quantity | value
+//
+//   type   value
+//   0      none
+//   1, 2   i8, u8
+//   3, 4   i16, u16
+//   5, 6   i32, u32
+//   7, 8   f32, f64
+//   9      wide text: u16 count | 16-bit units
+//   10     narrow text: u16 length | bytes
+//   11     boolean: '1' or '0'
+//   12-14  u32 unique id of a technical point, a vector, a feature
+//
+// A type above 14 has no value; type and quantity are kept.
+#pragma once
+
+#include <surveyjob/types.h>
+#include <surveyjob/values.h>
+
+#include <cstring>
+
+#include "object_layer/core/object.h"
+#include "object_layer/core/stream.h"
+
+namespace ODM {
+
+class VariantC : public API::ImplObjectC, public VariantTypes {
+ public:
+  static constexpr std::uint32_t wholeText = 0xFFFFFFFF;
+
+  VariantC() = default;
+  // The caller passes the type that matches the value.
+  template <StreamNumber Number>
+  VariantC(ValueTypeT type, Number value, PhysicalQuantityKindT quantity)
+      : type_(type), quantity_(quantity) {
+    storeBits(value);
+  }
+  template <std::same_as<bool> Boolean>
+  VariantC(ValueTypeT type, Boolean value) : type_(type) {
+    storeBits(value);
+  }
+  VariantC(ValueTypeT type, char const* text, std::uint32_t length);
+  VariantC(ValueTypeT type, wchar_t const* text, std::uint32_t length);
+  VariantC(ValueTypeT type, d_Ref_AnyC const& reference);
+  // A zero value of the type; 20025 for a type above 14.
+  VariantC(ValueTypeT type, PhysicalQuantityKindT quantity);
+  API::BaseC* GetApiBase() const override;
+
+  ValueTypeT getValueType() const { return type_; }
+  PhysicalQuantityKindT getPhysicalQuantity() const { return quantity_; }
+  void setPhysicalQuantity(PhysicalQuantityKindT quantity) { quantity_ = quantity; }
+  // Another type than the present one gets its zero value.
+  void setType(ValueTypeT type);
+  // 20021 unless the variant holds the type.
+  void checkType(ValueTypeT type) const;
+
+  void setCharVal(signed char value) { setNumber(VT_Char, value); }
+  void setUCharVal(unsigned char value) { setNumber(VT_UChar, value); }
+  void setShortVal(short value) { setNumber(VT_Short, value); }
+  void setUShortVal(unsigned short value) { setNumber(VT_UShort, value); }
+  void setLongVal(std::int32_t value) { setNumber(VT_Long, value); }
+  void setULongVal(std::uint32_t value) { setNumber(VT_ULong, value); }
+  void setFloatVal(float value) { setNumber(VT_Float, value); }
+  void setDoubleVal(double value) { setNumber(VT_Double, value); }
+  void setBooleanVal(bool value) { setNumber(VT_Boolean, value); }
+  signed char getCharVal() const { return getNumber<signed char>(VT_Char); }
+  unsigned char getUCharVal() const { return getNumber<unsigned char>(VT_UChar); }
+  short getShortVal() const { return getNumber<short>(VT_Short); }
+  unsigned short getUShortVal() const { return getNumber<unsigned short>(VT_UShort); }
+  std::int32_t getLongVal() const { return getNumber<std::int32_t>(VT_Long); }
+  std::uint32_t getULongVal() const { return getNumber<std::uint32_t>(VT_ULong); }
+  float getFloatVal() const { return getNumber<float>(VT_Float); }
+  double getDoubleVal() const { return getNumber<double>(VT_Double); }
+  bool getBooleanVal() const { return getNumber<std::uint8_t>(VT_Boolean) != 0; }
+
+  // At most `length` characters, ending at a terminator. 20022 for a length above 255 and for a
+  // text of more than 255 16-bit units. Null is the empty text.
+  void setWStringVal(wchar_t const* text, std::uint32_t length = wholeText);
+  void setASCIIStringVal(char const* text, std::uint32_t length = wholeText);
+  // Terminated when the buffer is larger than the text; size becomes the text's full length.
+  void copyWStringVal(wchar_t* buffer, std::uint32_t& size) const;
+  void copyASCIIStringVal(char* buffer, std::uint32_t& size) const;
+  // Valid until the variant changes. Lengths of wide texts are measured in 16-bit units.
+  wchar_t const* getWStringVal(std::uint32_t* length = nullptr) const;
+  char const* getASCIIStringVal(std::uint32_t* length = nullptr) const;
+
+  // A reference is kept as the unique id and the database of its object.
+  void setTechPointRefVal(d_RefC<TechnicalPointC> const& reference);
+  void setVectorRefVal(d_RefC<VectorC> const& reference);
+  void setFeatureRefVal(d_RefC<FeatureC> const& reference);
+  d_RefC<TechnicalPointC> getTechPointRefVal() const;
+  d_RefC<VectorC> getVectorRefVal() const;
+  d_RefC<FeatureC> getFeatureRefVal() const;
+  bool isReference() const { return type_ >= VT_TechPointRef && type_ <= VT_FeatureRef; }
+  DatabaseRegistryHandleC const& getDatabase() const { return database_; }
+  // The stored form names no database: whoever reads a reference supplies it.
+  void setDatabase(DatabaseRegistryHandleC const& database) { database_ = database; }
+  // Makes a reference value a null reference.
+  void clearReference();
+
+  // The size of the stored form in bytes.
+  std::uint32_t getPayloadSize() const;
+  void serialize(OutStreamC& stream) const;
+  void deserialize(InStreamC& stream);
+
+  // Both are false for different types or quantities and for type 0. References compare by unique
+  // id alone.
+  bool operator==(VariantC const& other) const;
+  bool operator<=(VariantC const& other) const;
+
+ private:
+  template <class Number>
+  void storeBits(Number value) {
+    bits_ = 0;
+    std::memcpy(&bits_, &value, sizeof value);
+  }
+  template <class Number>
+  Number bitsAs() const {
+    Number value;
+    std::memcpy(&value, &bits_, sizeof value);
+    return value;
+  }
+  template <class Number>
+  void setNumber(ValueTypeT type, Number value) {
+    setType(type);
+    storeBits(value);
+  }
+  template <class Number>
+  Number getNumber(ValueTypeT type) const {
+    checkType(type);
+    return bitsAs<Number>();
+  }
+  void setReference(ValueTypeT type, d_Ref_AnyC const& reference);
+  d_Ref_AnyC getReference(ValueTypeT type) const;
+  template <class Compare>
+  bool compare(VariantC const& other, Compare holds) const;
+
+  ValueTypeT type_ = 0;
+  PhysicalQuantityKindT quantity_ = 0;
+  std::uint64_t bits_ = 0;  // numbers, booleans and unique ids
+  std::string text_;
+  std::wstring wideText_;
+  DatabaseRegistryHandleC database_;  // of a referenced object
+};
+
+// Compares relative to the larger magnitude: 0 when the numbers are equal within epsilon, else 1 or
+// -1 for a greater or a smaller a.
+std::int32_t compareApprox(double a, double b, double epsilon);
+std::int32_t compareApprox(float a, float b, float epsilon);
+
+}  // namespace ODM
