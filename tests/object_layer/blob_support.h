@@ -10,7 +10,9 @@
 #include "object_layer/core/stream.h"
 
 // Bytes with zeros among them, written as a literal.
-inline std::string bytes(std::string_view text) { return std::string(text); }
+inline std::string bytes(std::string_view text) {
+  return std::string(text);
+}
 
 template <class Value>
 std::string stored(Value const& value) {

@@ -22,7 +22,7 @@ class GenericResultC;
 
 // What the owner of a generic result implements.
 class GenericResultObserverI {
- public:
+public:
   virtual ~GenericResultObserverI() = default;
   // Kind 0: the result changes for the first time since clearModified; told before it does.
   // Kind 1: somebody else destroys the result.
@@ -30,7 +30,7 @@ class GenericResultObserverI {
 };
 
 class GenericResultC : public API::ImplObjectC {
- public:
+public:
   static constexpr std::uint32_t defaultCapacity = 15000;  // bytes
 
   // 20022 for a result type of more than 65,535 bytes; null is the empty one.
@@ -75,7 +75,7 @@ class GenericResultC : public API::ImplObjectC {
   GenericResultObserverI* getObserver() const { return observer_; }
   void clearModified() { modified_ = false; }
 
- private:
+private:
   using Pairs = std::map<std::string, VariantC, std::less<>>;
 
   void beginChange();
@@ -96,7 +96,7 @@ class GenericResultC : public API::ImplObjectC {
 // accessor and its copies until detach() hands it out or an object takes it over. When the result
 // is gone, the accessor is as without one: every access raises 20003.
 class GenericResultAccessorC : public API::ImplObjectC {
- public:
+public:
   explicit GenericResultAccessorC(GenericResultC* result = nullptr) { attach(result); }
   API::BaseC* GetApiBase() const override;
 
@@ -131,7 +131,7 @@ class GenericResultAccessorC : public API::ImplObjectC {
     return attached().getSizeOfPair(key, value);
   }
 
- private:
+private:
   // Looks at the result and learns when it goes.
   struct Link : API::BaseC {
     explicit Link(GenericResultC* result) : API::BaseC(result) {}

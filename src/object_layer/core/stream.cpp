@@ -30,7 +30,8 @@ std::int32_t StreamBufC::read(char* target, std::int32_t n) {
 }
 
 void InStreamC::readExactly(void* target, std::int32_t n) {
-  if (window_.read(static_cast<char*>(target), n) != n) raise(30006);
+  if (window_.read(static_cast<char*>(target), n) != n)
+    raise(30006);
 }
 
 void InStreamC::get(bool& value) {
@@ -71,14 +72,16 @@ void InStreamC::read(char* buffer, std::uint16_t n) {
 
 OutStreamC::OutStreamC()
     : buffer_(static_cast<char*>(std::malloc(growth))), capacity_(growth), ownsBuffer_(true) {
-  if (buffer_ == nullptr) raise(10001);
+  if (buffer_ == nullptr)
+    raise(10001);
 }
 
 OutStreamC::OutStreamC(char* buffer, std::uint32_t capacity)
     : buffer_(buffer), capacity_(buffer == nullptr ? 0 : capacity), ownsBuffer_(false) {}
 
 OutStreamC::~OutStreamC() {
-  if (ownsBuffer_) std::free(buffer_);
+  if (ownsBuffer_)
+    std::free(buffer_);
 }
 
 void OutStreamC::put(char const* text) {
@@ -100,20 +103,24 @@ void OutStreamC::put(wchar_t const* text) {
       units += static_cast<char16_t>(0xDC00 + ((c - 0x10000) & 0x3FF));
     }
   }
-  if (units.size() > longestText) units.resize(longestText - 1);
+  if (units.size() > longestText)
+    units.resize(longestText - 1);
   put(static_cast<std::uint16_t>(units.size()));
   write(reinterpret_cast<char const*>(units.data()), static_cast<std::int32_t>(2 * units.size()));
 }
 
 void OutStreamC::write(char const* data, std::int32_t n) {
-  if (n <= 0) return;
+  if (n <= 0)
+    return;
   const std::uint64_t needed = std::uint64_t{position_} + static_cast<std::uint32_t>(n);
   if (needed > capacity_) {
-    if (!ownsBuffer_) return;
+    if (!ownsBuffer_)
+      return;
     const std::uint64_t capacity = (needed + growth - 1) / growth * growth;
     void* larger = capacity > UINT32_MAX ? nullptr : std::realloc(buffer_, capacity);
     // A part that is silently missing would make everything behind it unreadable.
-    if (larger == nullptr) raise(10001);
+    if (larger == nullptr)
+      raise(10001);
     buffer_ = static_cast<char*>(larger);
     capacity_ = static_cast<std::uint32_t>(capacity);
   }

@@ -22,7 +22,7 @@ concept StreamNumber = OneOf<Value, char, signed char, unsigned char, short, uns
 
 // A read window over bytes of the caller.
 class StreamBufC {
- public:
+public:
   StreamBufC(char const* bytes, std::uint32_t length)
       : end_(bytes == nullptr ? nullptr : bytes + length), cursor_(bytes) {}
   virtual ~StreamBufC() = default;
@@ -33,7 +33,7 @@ class StreamBufC {
   // Copies at most n bytes and returns their number.
   std::int32_t read(char* target, std::int32_t n);
 
- private:
+private:
   char const* end_;
   char const* cursor_;
 };
@@ -41,7 +41,7 @@ class StreamBufC {
 // Reads elements in the order in which they were written. One that is not there completely raises
 // 30006 and leaves its target alone. The bytes belong to the caller and are not copied.
 class InStreamC {
- public:
+public:
   InStreamC(char const* buffer, std::uint32_t length) : window_(buffer, length) {}
   virtual ~InStreamC() = default;
   virtual bool good() const { return window_.isValid(); }
@@ -61,7 +61,7 @@ class InStreamC {
   // Reads exactly n bytes and writes a terminator behind them.
   void read(char* buffer, std::uint16_t n);
 
- private:
+private:
   void readExactly(void* target, std::int32_t n);
 
   StreamBufC window_;
@@ -70,7 +70,7 @@ class InStreamC {
 // Writes elements into memory of its own, which grows in steps of 1,024 bytes, or into a buffer of
 // the caller, which drops every element part that does not fit.
 class OutStreamC {
- public:
+public:
   OutStreamC();
   OutStreamC(char* buffer, std::uint32_t capacity);
   OutStreamC(OutStreamC const&) = delete;
@@ -95,7 +95,7 @@ class OutStreamC {
   std::uint32_t position() const { return position_; }  // the number of bytes written
   std::uint32_t capacity() const { return capacity_; }
 
- private:
+private:
   char* buffer_;
   std::uint32_t position_ = 0;
   std::uint32_t capacity_;

@@ -28,7 +28,7 @@
 namespace ODM {
 
 class VariantC : public API::ImplObjectC, public VariantTypes {
- public:
+public:
   static constexpr std::uint32_t wholeText = 0xFFFFFFFF;
 
   VariantC() = default;
@@ -111,7 +111,7 @@ class VariantC : public API::ImplObjectC, public VariantTypes {
   bool operator==(VariantC const& other) const;
   bool operator<=(VariantC const& other) const;
 
- private:
+private:
   template <class Number>
   void storeBits(Number value) {
     bits_ = 0;
