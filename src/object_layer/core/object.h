@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "object_layer/core/classes.h"
+#include "object_layer/core/handles.h"
 #include "object_layer/core/registry.h"
 
 namespace ODM {
@@ -130,7 +131,7 @@ private:
   ObjectIdC id_;
   State state_ = State::unsaved;
   d_TransactionC* transaction_ = nullptr;  // the one that holds the object
-  std::uint64_t serial_;                   // never used twice in a process, unlike an address
+  mutable std::shared_ptr<char> life_;     // made by the first reference to the object itself
 };
 
 // Whether the calling task can create objects in the database now: 20003 for null, 30018 when it is
@@ -147,7 +148,8 @@ T* createObject(d_DatabaseC* database, Arguments&&... arguments) {
   return object.release();
 }
 
-// A reference to an object of any class: an id, and the object itself as long as it has no id.
+// A reference to an object of any class: an id, and as long as that has no unique id the object
+// itself. When that object is gone, the reference is null.
 class d_Ref_AnyC : public API::ImplObjectC {
 public:
   d_Ref_AnyC() = default;
@@ -159,16 +161,15 @@ public:
   API::BaseC* GetApiBase() const override;
 
   void clear() { *this = d_Ref_AnyC(); }
-  bool is_null() const { return !hasUniqueId() && object_ == nullptr; }
+  bool is_null() const { return !hasUniqueId() && object_.expired(); }
   bool hasUniqueId() const { return id_.getUniqueId() != 0; }
   d_ObjectC::ObjectIdC const& getObjectId() const { return id_; }
   void setObjectId(d_ObjectC::ObjectIdC id) { id_ = std::move(id); }
-  // Takes the id that the object has got meanwhile. True when that gave the reference its unique
-  // id.
+  // Takes the id that the object has got meanwhile. True when that gave the reference its unique id.
   bool refreshObjectId();
 
-  // The object, read from its database when needed; null when there is none. 20047 outside an
-  // active transaction, 30002 when it is not stored any more.
+  // The object, read from its database when needed; null when there is none. 20047 outside an active
+  // transaction, 30002 when it is not stored any more.
   d_ObjectC* resolve(d_ObjectC::ObjectIdC* id = nullptr) const;
   d_ObjectC* resolveAndCache();
   // Deletes the object from its database and clears the reference.
@@ -181,12 +182,14 @@ public:
   void checkClassId(DomainClassIDEnumT classId) const;
   void assignObject(d_ObjectC const* object, DomainClassIDEnumT classId);
 
-  // By identity; by address as long as neither has a unique id.
+  // By identity; as long as neither has a unique id, by the object itself.
   bool operator==(d_Ref_AnyC const& other) const;
 
 private:
-  d_ObjectC* object_ = nullptr;
-  std::uint64_t serial_ = 0;  // of the object
+  // Null when there is none, or when it is gone.
+  d_ObjectC* object() const { return object_.lock().get(); }
+
+  std::weak_ptr<d_ObjectC> object_;
   d_ObjectC::ObjectIdC id_;
 };
 
@@ -206,19 +209,13 @@ public:
     assignObject(object, classId);
     return *this;
   }
-  API::BaseC* GetApiBase() const override;
+  API::BaseC* GetApiBase() const override {
+    return apiHandle(*this, HandleRole::reference, classId);
+  }
 
   // Null when there is no object, or one of another class.
   T* ptr() const { return dynamic_cast<T*>(resolve()); }
   T* operator->() const { return ptr(); }
 };
-
-// The own handle of a typed reference.
-API::BaseC* ownReferenceHandle(d_Ref_AnyC const& reference, DomainClassIDEnumT classId);
-
-template <class T>
-API::BaseC* d_RefC<T>::GetApiBase() const {
-  return ownReferenceHandle(*this, classId);
-}
 
 }  // namespace ODM

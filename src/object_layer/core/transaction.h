@@ -43,6 +43,8 @@ public:
   static d_TransactionC* current();
   // 20047 when the calling task has none that is active.
   static d_TransactionC& currentActive();
+  // The same while that one is writing, when nothing can be created or deleted any more.
+  static d_TransactionC& currentChangeable();
 
   // The object; null when the transaction has deleted it. Reads it when the transaction does not
   // have it yet: 30002 when there is none.
@@ -55,19 +57,20 @@ public:
 
   void registerNew(d_ObjectC* object);
   void registerModified(d_ObjectC* object);
-  void registerDeleted(d_ObjectC::ObjectIdC const& id);
+  // Keeps an image of the stored object and deletes it at the end; the caller frees the object.
+  void deleteStored(d_ObjectC& object);
   void registerOriginal(d_ObjectC const& object);
   // The object goes its own way, mostly to its end.
   void forgetObject(d_ObjectC* object) noexcept;
 
-  // Whether the transaction holds the object with this address and serial number.
-  bool findObject(d_ObjectC const* object, std::uint64_t serial) const;
+  // Whether the transaction holds the object.
+  bool findObject(d_ObjectC const* object) const { return held_.count(object) != 0; }
   // Whether the transaction has read, or deleted, an object with this id.
   bool isLoaded(d_ObjectC::ObjectIdC const& id) const { return loaded_.count(id) != 0; }
   // True with the object, null for a deleted one.
   bool lookupLoaded(d_ObjectC::ObjectIdC const& id, d_ObjectC*& object) const;
-  void rekeyObject(d_ObjectC* object, d_ObjectC::ObjectIdC const& from,
-                   d_ObjectC::ObjectIdC const& to);
+  // The object gets another id, or its first one.
+  void rekeyObject(d_ObjectC* object, d_ObjectC::ObjectIdC const& to);
   // Points the references of all objects that the transaction has read to another abstract point.
   void replaceAbstractPointReference(d_Ref_AnyC const& from, d_Ref_AnyC const& to);
 
@@ -81,23 +84,23 @@ private:
   // By the address of the registry entry: databases are always visited in the same order.
   using Databases = std::map<DatabaseRegistryHandleC, Enlisted>;
 
+  void takeLock();
+  void leaveSlot();
   Enlisted& enlist(DatabaseRegistryHandleC const& database);
+  void hold(d_ObjectC* object);
   void write(bool isCheckpoint);
   void checkWritable() const;
   void writeBack(bool isCheckpoint);
-  bool takeBack(Databases::iterator from) noexcept;
-  void notifyAll() const;
-  void keepCreated();
-  bool endStorageTransactions(bool commits) noexcept;
-  void reset() noexcept;
-  void finish() noexcept;
-  void takeLock();
+  bool takeBack(Databases::iterator last);
+  bool endStorageTransactions(bool commits);
+  void reset();
+  void finish();
 
   State state_ = State::idle;
   bool keepOriginals_ = true;
   bool allowDirtyReadOnly_ = false;
+  std::unordered_set<d_ObjectC const*> held_;          // every object that it frees at its end
   std::map<d_ObjectC::ObjectIdC, d_ObjectC*> loaded_;  // null for an object deleted meanwhile
-  std::unordered_set<d_ObjectC const*> held_;          // all of loaded and created objects
   Databases databases_;
   std::optional<ObjectLayerLock> lock_;
   std::shared_ptr<TaskSlot> slot_;  // of the task that began the transaction

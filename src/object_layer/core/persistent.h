@@ -1,0 +1,227 @@
+// What the persistent classes share: attributes that check what they are given, generic results
+// that belong to an object, sets of children, and the frame of filters.
+//
+// A class derives from PersistentC, lists its references and results in listParts, and has setters
+// of one line:
+//
+//   void AbstractPointC::setPointId(wchar_t const* id) { setText(pointId_, id); }
+#pragma once
+
+#include <surveyjob/errors.h>
+#include <surveyjob/values.h>
+
+#include <memory>
+#include <string>
+#include <type_traits>
+
+#include "object_layer/core/classes.h"
+#include "object_layer/core/extent.h"
+#include "object_layer/core/filter.h"
+#include "object_layer/core/generic_result.h"
+#include "object_layer/core/handles.h"
+#include "object_layer/core/object.h"
+
+namespace ODM {
+
+// ---- Attributes
+
+// The text, when it has at most N 16-bit units; 20027 otherwise. Null is the empty text.
+template <std::uint32_t N>
+WStringC<N> checkedText(wchar_t const* text) {
+  if (text != nullptr && WStringC<N>::wstrlen(text) > N) {
+    raise(20027);
+  }
+  return WStringC<N>(text);
+}
+// The same for at most `limit` bytes.
+std::string checkedText(char const* text, std::size_t limit);
+
+// A bit named in both arguments ends up clear.
+inline std::uint32_t modifiedFlags(std::uint32_t flags, std::uint32_t set, std::uint32_t clear) {
+  return (flags | set) & ~clear;
+}
+
+// The base of the persistent class T.
+template <class T>
+class PersistentC : public d_ObjectC {
+public:
+  d_ObjectC* clone() const override { return new T(static_cast<T const&>(*this)); }
+
+protected:
+  PersistentC() : d_ObjectC(ClassTraits<T>::id) {}
+  PersistentC(PersistentC const&) : d_ObjectC(ClassTraits<T>::id) {}
+  PersistentC& operator=(PersistentC const&) = default;
+
+  // Setters. What is refused changes nothing and marks nothing.
+  template <class Value>
+  void set(Value& attribute, std::type_identity_t<Value> const& value) {
+    mark_modified();
+    attribute = value;
+  }
+  template <std::uint32_t N>
+  void setText(WStringC<N>& attribute, wchar_t const* text) {
+    set(attribute, checkedText<N>(text));
+  }
+  void setText(std::string& attribute, char const* text, std::size_t limit) {
+    set(attribute, checkedText(text, limit));
+  }
+  // 20015 for a reference into another database.
+  template <class Reference>
+  void setReference(Reference& attribute, std::type_identity_t<Reference> const& reference) {
+    checkDatabase(reference);
+    set(attribute, reference);
+  }
+  void modifyFlags(std::uint32_t& flags, std::uint32_t toSet, std::uint32_t toClear) {
+    set(flags, modifiedFlags(flags, toSet, toClear));
+  }
+
+  void checkDatabase(d_Ref_AnyC const& reference) const {
+    if (!belongsToSameDB(reference)) {
+      raise(20015);
+    }
+  }
+};
+
+// ---- Generic results
+
+// The generic result of an object, if it has one: the object owns and observes it. Changes of the
+// result mark the object as modified.
+class OwnedResultC : private GenericResultObserverI {
+public:
+  explicit OwnedResultC(d_ObjectC& owner, std::uint32_t capacity = GenericResultC::defaultCapacity)
+      : owner_(owner), capacity_(capacity) {}
+  // With a copy of another object's result.
+  OwnedResultC(d_ObjectC& owner, OwnedResultC const& other);
+  // From storage: owns the given result, or none.
+  OwnedResultC(d_ObjectC& owner, std::unique_ptr<GenericResultC> result,
+               std::uint32_t capacity = GenericResultC::defaultCapacity);
+  OwnedResultC(OwnedResultC const&) = delete;
+  // Takes a copy of the other one's result. Does not mark the object.
+  OwnedResultC& operator=(OwnedResultC const& other);
+  ~OwnedResultC() override;
+
+  // Makes one of the given type when there is none; marks the object then.
+  GenericResultC* get(char const* resultType);
+  GenericResultC* peek() const { return result_; }
+  // Marks the object, then owns the given result, or none. What belongs to another object is copied.
+  void set(GenericResultC* result);
+
+private:
+  friend class PartsC;
+
+  void notify(std::uint32_t kind, GenericResultC* result) override;
+  void replace(GenericResultC* result) noexcept;
+
+  d_ObjectC& owner_;
+  std::uint32_t capacity_;  // of the results that it makes
+  GenericResultC* result_ = nullptr;
+};
+
+// ---- Filters
+
+// What all filters of a kind share. The storage evaluates them, unless a class has a test of its
+// own: what is left to this one passes nothing.
+template <class Filter, class T, FilterTypeEnumT kind>
+class KindOfFilterC : public FilterC<T> {
+public:
+  API::BaseC* GetApiBase() const override { return apiHandle(*this, HandleRole::filter, kind); }
+  FilterC<T>* clone() const override { return new Filter(static_cast<Filter const&>(*this)); }
+  using FilterC<T>::meets_condition;
+  bool meets_condition(T const*) const override { return false; }
+
+protected:
+  KindOfFilterC() : FilterC<T>(kind) {}
+};
+
+// Looks at the bits of a status word: what has a bit of the negative mask is out. What the positive
+// mask asks for depends on the class.
+template <class Filter, class T, FilterTypeEnumT kind>
+class MaskFilterC : public KindOfFilterC<Filter, T, kind> {
+public:
+  std::uint32_t getPositiveMask() const { return positive_; }
+  void setPositiveMask(std::uint32_t mask) { positive_ = mask; }
+  std::uint32_t getNegativeMask() const { return negative_; }
+  void setNegativeMask(std::uint32_t mask) { negative_ = mask; }
+
+protected:
+  MaskFilterC(std::uint32_t positive, std::uint32_t negative)
+      : positive_(positive), negative_(negative) {}
+
+  bool hasAll(std::uint32_t status) const {
+    return (status & negative_) == 0 && (status & positive_) == positive_;
+  }
+  bool hasAny(std::uint32_t status) const {
+    return (status & negative_) == 0 && (positive_ == 0 || (status & positive_) != 0);
+  }
+
+private:
+  std::uint32_t positive_;
+  std::uint32_t negative_;
+};
+
+// ---- Children
+
+// The children of an object that are of class T. The class says which filter finds them.
+template <class T>
+class ChildSetC : public ResultSet_BaseC {
+public:
+  API::BaseC* GetApiBase() const override {
+    return apiHandle(*this, HandleRole::childSet, ClassTraits<T>::id);
+  }
+
+  void setupIterator(SortCriterionC<T> const* criterion, d_IteratorC<T>& iterator) const {
+    selectChildren(nullptr, criterion, iterator);
+  }
+  // Without a criterion in the set's own order.
+  void select(FilterC<T>* filter, SortCriterionC<T> const* criterion,
+              d_IteratorC<T>& iterator) const {
+    selectChildren(filter, criterion != nullptr ? criterion : &order_, iterator);
+  }
+  std::uint32_t count(FilterC<T>* filter) const {
+    d_DatabaseC* database = getOwnerDatabase();
+    if (database == nullptr) {
+      return 0;
+    }
+    const std::unique_ptr<FilterC<T>> parent = parentFilter();
+    FilterListC<T> filters = withParent(*parent, filter);
+    return d_ExtentC<T>(database).count(&filters, &order_);
+  }
+  std::uint32_t cardinality() const { return count(nullptr); }
+  bool isEmpty() const {
+    d_IteratorC<T> iterator;
+    select(nullptr, nullptr, iterator);
+    return !iterator.not_done();
+  }
+
+protected:
+  ChildSetC(d_ObjectC const* owner, std::uint32_t criterion)
+      : ResultSet_BaseC(owner), order_(SO_Ascending, criterion) {}
+
+  // A new filter for the children of getOwner().
+  virtual std::unique_ptr<FilterC<T>> parentFilter() const = 0;
+
+private:
+  static FilterListC<T> withParent(FilterC<T>& parent, FilterC<T>* filter) {
+    FilterListC<T> filters;
+    filters.appendFilter(&parent);
+    if (filter != nullptr) {
+      filters.appendFilter(filter);
+    }
+    return filters;
+  }
+  void selectChildren(FilterC<T>* filter, SortCriterionC<T> const* criterion,
+                      d_IteratorC<T>& iterator) const {
+    d_DatabaseC* database = getOwnerDatabase();
+    if (database == nullptr) {
+      iterator.setIteratorImpl(new IteratorImplForEmptySetC);
+      return;
+    }
+    const std::unique_ptr<FilterC<T>> parent = parentFilter();
+    FilterListC<T> filters = withParent(*parent, filter);
+    d_ExtentC<T>(database).select(&filters, criterion, iterator);
+  }
+
+  SortCriterionC<T> order_;
+};
+
+}  // namespace ODM
