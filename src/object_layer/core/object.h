@@ -165,11 +165,12 @@ public:
   bool hasUniqueId() const { return id_.getUniqueId() != 0; }
   d_ObjectC::ObjectIdC const& getObjectId() const { return id_; }
   void setObjectId(d_ObjectC::ObjectIdC id) { id_ = std::move(id); }
-  // Takes the id that the object has got meanwhile. True when that gave the reference its unique id.
+  // Takes the id that the object has got meanwhile. True when that gave the reference its unique
+  // id.
   bool refreshObjectId();
 
-  // The object, read from its database when needed; null when there is none. 20047 outside an active
-  // transaction, 30002 when it is not stored any more.
+  // The object, read from its database when needed; null when there is none. 20047 outside an
+  // active transaction, 30002 when it is not stored any more.
   d_ObjectC* resolve(d_ObjectC::ObjectIdC* id = nullptr) const;
   d_ObjectC* resolveAndCache();
   // Deletes the object from its database and clears the reference.

@@ -103,7 +103,8 @@ public:
   // Makes one of the given type when there is none; marks the object then.
   GenericResultC* get(char const* resultType);
   GenericResultC* peek() const { return result_; }
-  // Marks the object, then owns the given result, or none. What belongs to another object is copied.
+  // Marks the object, then owns the given result, or none. What belongs to another object is
+  // copied.
   void set(GenericResultC* result);
 
 private:
