@@ -15,6 +15,21 @@ namespace ODM {
 
 class d_DatabaseC;
 
+// The time from the opening of a database to its end. Extents and iterators read through the open
+// files, so they are not used any longer.
+class OpeningC {
+public:
+  OpeningC() = default;  // no database: never ends
+  explicit OpeningC(DatabaseRegistryHandleC database);
+
+  void check() const;  // 20039 after the end
+  DatabaseRegistryHandleC const& getDatabase() const { return database_; }
+
+private:
+  DatabaseRegistryHandleC database_;
+  std::uint32_t number_ = 0;
+};
+
 // Has no elements and can't be moved.
 class IteratorImplForEmptySetC : public IteratorImplI {
 public:
@@ -40,18 +55,19 @@ public:
   virtual void stepBack();
 
   // Owns it from now on.
-  void setIteratorImpl(IteratorImplI* iterator) { iterator_.reset(iterator); }
+  void setIteratorImpl(IteratorImplI* iterator, OpeningC opening = {});
   IteratorImplI* getIteratorImpl() const { return iterator_.get(); }
+  void checkImpl() const;
 
 protected:
-  void checkImpl() const;
   void checkNotExhausted() const;
-  static void checkCopySource(IteratorImplI const* source);
+  static void checkCopySource(d_Iterator_Ref_BaseC const& source);
   // The current element; its class is not tested.
   void currentElement(d_Ref_AnyC& reference) const;
 
 private:
   std::unique_ptr<IteratorImplI> iterator_;
+  OpeningC opening_;
 };
 
 template <class T>
@@ -88,7 +104,7 @@ public:
 
   std::uint32_t cardinality() const;
   bool is_empty() const;
-  d_DatabaseC* getDatabase() const { return database_; }
+  d_DatabaseC* getDatabase() const { return opening_.getDatabase().getDatabase(); }
 
 protected:
   void setupAny(AnySortCriterionC const* criterion, d_Iterator_Ref_BaseC& iterator) const;
@@ -105,7 +121,9 @@ protected:
   d_ObjectC::ObjectIdC idFor(std::uint32_t uniqueId) const;
 
 private:
-  d_DatabaseC* database_;
+  ExtentImplI& storageExtent() const;
+
+  OpeningC opening_;
   bool flag_;
   DomainClassIDEnumT classId_;
   std::unique_ptr<ExtentImplI> extent_;

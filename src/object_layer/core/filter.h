@@ -60,7 +60,6 @@ public:
 
 private:
   void take(AnyFilterListC const& other);
-  void dropFilters();
 
   Filters filters_;
   std::size_t cursor_ = 0;  // the filter that getNextFilter gives; 0 before the first one
