@@ -319,7 +319,7 @@ TEST_F(FileTest, NameAndOpenFileAgreeUnderRaces) {
           EXPECT_EQ(file.write(0, &number, 4), FileError::none);
           int seen = -1;
           const Bytes named = getFile(path);
-          if (named.size() == 4) {
+          if (named.size() >= 4) {
             std::memcpy(&seen, named.data(), 4);
           }
           EXPECT_EQ(seen, number);

@@ -196,7 +196,8 @@ platform::FileHook::Verdict TestDisk::before(const platform::FileEvent& event) {
     if (written == 0) {
       ::raise(SIGKILL);
     }
-    return {FileError::failed, written * 512};  // dies in after()
+    dies_ = true;  // in after()
+    return {FileError::failed, written * 512};
   }
   if (calls_ == failingCall_ || (failsForever_ && calls_ > failingCall_)) {
     return failure_;
@@ -209,7 +210,7 @@ void TestDisk::after(const platform::FileEvent& event, FileError result, std::si
     return;
   }
   const std::lock_guard lock(mutex_);
-  if (calls_ == killingCall_) {
+  if (dies_) {
     ::raise(SIGKILL);
   }
   if (!recording_ && losing_ == nullptr) {

@@ -109,6 +109,7 @@ private:
   bool failsForever_ = false;
   Verdict failure_;
   std::uint64_t killingCall_ = 0;
+  bool dies_ = false;
   Random random_;
   std::unique_ptr<DiskImage> losing_;
 };
