@@ -9,6 +9,7 @@
 #include "benchmarks/peer.h"
 #include "platform/file.h"
 #include "platform/shared.h"
+#include "platform/system.h"
 
 namespace surveyjob::benchmark {
 
@@ -56,5 +57,8 @@ int main(int argc, char** argv) {
     }
   }
   std::filesystem::remove_all(path);
+  if (platform::sharedFolder(path) == platform::FileError::none) {
+    std::filesystem::remove_all(path);
+  }
   return 0;
 }
