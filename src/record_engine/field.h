@@ -108,3 +108,9 @@ struct IDX_KEYDEF {
   /// Type 8 only. Must stay valid while the file is open.
   std::span<const IDX_KEYSEG> segments = {};
 };
+
+/// A key as indexes hold it.
+struct IDX_KEY {
+  std::uint8_t bytes[256] = {};
+  std::size_t length = 0;
+};

@@ -185,12 +185,6 @@ surveyjob::engine::Status IDX_RecordLockState(IDX_FILE& file);
 
 // ---- Searching
 
-/// A key as indexes hold it.
-struct IDX_KEY {
-  std::uint8_t bytes[256] = {};
-  std::size_t length = 0;
-};
-
 /// The key that a record has: of the field at `position`, or with -1 of the first one that feeds
 /// index `keyNo`.
 surveyjob::engine::Status IDX_GetField(IDX_FILE& file, int keyNo, IDX_TEMPLATE fields,

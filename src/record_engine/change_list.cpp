@@ -1,0 +1,168 @@
+#include "record_engine/change_list.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "record_engine/bytes.h"
+
+namespace surveyjob::engine {
+namespace {
+
+using platform::FileError;
+
+constexpr char mark[9] = "SJ list\n";
+constexpr std::size_t headerAt = 24;
+constexpr std::size_t numbersAt = headerAt + Header::size;
+
+constexpr std::size_t imagesAt(std::size_t pages) {
+  return (numbersAt + pages * 4 + pageSize - 1) / pageSize * pageSize;
+}
+
+std::uint64_t firstPlace(std::uint32_t pageCount) {
+  constexpr std::uint64_t unit = listPlaces * listPlaceSize;
+  return (pageOffset(pageCount) + unit - 1) / unit * unit;
+}
+
+// Four sums side by side, so that the processor need not wait for each multiplication.
+std::uint64_t checksum(const std::vector<std::uint8_t>& bytes) {
+  std::uint64_t sums[4] = {1, 2, 3, 4};
+  for (std::size_t i = 0; i < bytes.size(); i += 32) {
+    for (std::size_t lane = 0; lane < 4; ++lane) {
+      const auto word = load<std::uint64_t>(bytes.data() + i + lane * 8);
+      sums[lane] = (sums[lane] ^ word) * 0x9E3779B97F4A7C15;
+      sums[lane] ^= sums[lane] >> 32;
+    }
+  }
+  std::uint64_t result = bytes.size();
+  for (const std::uint64_t sum : sums) {
+    result = (result ^ sum) * 0xD6E8FEB86659FD93;
+    result ^= result >> 29;
+  }
+  return result;
+}
+
+// Whether these first bytes begin the list of this update count.
+bool begins(const std::uint8_t* bytes, std::uint32_t updateCount) {
+  return std::memcmp(bytes, mark, 8) == 0 &&
+         load<std::uint32_t>(bytes + headerAt) == updateCount;
+}
+
+}  // namespace
+
+std::size_t ChangeList::size() const { return load<std::uint32_t>(bytes.data() + 16); }
+
+std::uint32_t ChangeList::page(std::size_t i) const {
+  return load<std::uint32_t>(bytes.data() + numbersAt + i * 4);
+}
+
+const std::uint8_t* ChangeList::image(std::size_t i) const {
+  return bytes.data() + imagesAt(size()) + i * pageSize;
+}
+
+void composeList(const Header& header, const std::vector<Page*>& pages,
+                 std::vector<std::uint8_t>& bytes) {
+  const std::size_t images = imagesAt(pages.size());
+  bytes.resize(images + pages.size() * pageSize);
+  std::memset(bytes.data(), 0, images);
+  std::memcpy(bytes.data(), mark, 8);
+  store(bytes.data() + 16, static_cast<std::uint32_t>(pages.size()));
+  std::memcpy(bytes.data() + headerAt, header.bytes, Header::size);
+  for (std::size_t i = 0; i < pages.size(); ++i) {
+    store(bytes.data() + numbersAt + i * 4, pages[i]->number);
+    std::memcpy(bytes.data() + images + i * pageSize, pages[i]->bytes, pageSize);
+  }
+  store(bytes.data() + 8, checksum(bytes));
+}
+
+std::uint64_t listPlace(std::uint32_t pageCount, std::uint32_t updateCount) {
+  return firstPlace(pageCount) + updateCount % listPlaces * listPlaceSize;
+}
+
+std::uint64_t longListPlace(std::uint32_t pageCount) {
+  return firstPlace(pageCount) + listPlaces * listPlaceSize;
+}
+
+bool hasList(const platform::File& file, std::uint32_t pageCount, std::uint32_t updateCount) {
+  std::uint8_t begin[headerAt + 4];
+  return file.read(listPlace(pageCount, updateCount), begin, sizeof begin) == FileError::none &&
+         begins(begin, updateCount);
+}
+
+bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t updateCount,
+              ChangeList& list) {
+  const std::uint64_t place = listPlace(pageCount, updateCount);
+  std::uint8_t begin[numbersAt];
+  if (file.read(place, begin, sizeof begin) != FileError::none || !begins(begin, updateCount)) {
+    return false;
+  }
+  std::memcpy(list.header.bytes, begin + headerAt, Header::size);
+  const auto pages = load<std::uint32_t>(begin + 16);
+  const std::uint64_t length = imagesAt(pages) + std::uint64_t{pages} * pageSize;
+  const std::uint64_t first = std::min(length, listPlaceSize);
+  std::uint64_t fileSize = 0;
+  if (!list.header.accept() || file.size(fileSize) != FileError::none || length > fileSize) {
+    return false;
+  }
+  list.bytes.resize(length);
+  if (file.read(place, list.bytes.data(), first) != FileError::none ||
+      (length > first && file.read(longListPlace(pageCount), list.bytes.data() + first,
+                                   length - first) != FileError::none)) {
+    return false;
+  }
+  const auto sum = load<std::uint64_t>(list.bytes.data() + 8);
+  store<std::uint64_t>(list.bytes.data() + 8, 0);
+  if (list.size() != pages || sum != checksum(list.bytes)) {
+    return false;
+  }
+  for (std::size_t i = 0; i < pages; ++i) {
+    if (list.page(i) >= list.header[Header::nextFreshPage]) {
+      return false;
+    }
+  }
+  return true;
+}
+
+const std::uint8_t* NewestImages::find(std::uint32_t page) const {
+  const auto found = pages.find(page);
+  return found != pages.end() ? found->second : nullptr;
+}
+
+NewestImages readLists(const platform::File& file, const Header& inFile) {
+  const std::uint32_t pageCount = inFile[Header::pageCount];
+  const std::uint32_t inPlace = inFile[Header::updateCount];
+  const auto isAfter = [](std::uint32_t a, std::uint32_t b) {
+    return static_cast<std::int32_t>(a - b) > 0;
+  };
+  NewestImages images;
+  std::vector<ChangeList>& lists = images.lists;
+  std::uint32_t newest = 0;
+  for (std::uint32_t place = 0; place < listPlaces; ++place) {
+    std::uint8_t begin[headerAt + 4];
+    if (file.read(listPlace(pageCount, place), begin, sizeof begin) != FileError::none) {
+      continue;
+    }
+    const auto count = load<std::uint32_t>(begin + headerAt);
+    ChangeList list;
+    if (count != 0 && count % listPlaces == place && !isAfter(inPlace, count) &&
+        (newest == 0 || isAfter(count, newest)) && readList(file, pageCount, count, list)) {
+      newest = count;
+      lists.clear();
+      lists.push_back(std::move(list));
+    }
+  }
+  for (std::uint32_t count = newest - 1; !lists.empty() && count != 0; --count) {
+    ChangeList list;
+    if (lists.size() == listPlaces || !readList(file, pageCount, count, list)) {
+      break;
+    }
+    lists.push_back(std::move(list));
+  }
+  for (const ChangeList& list : lists) {
+    for (std::size_t i = 0; i < list.size(); ++i) {
+      images.pages.try_emplace(list.page(i), list.image(i));
+    }
+  }
+  return images;
+}
+
+}  // namespace surveyjob::engine

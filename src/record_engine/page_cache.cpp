@@ -1,0 +1,81 @@
+#include "record_engine/page_cache.h"
+
+#include "record_engine/pages.h"
+
+namespace surveyjob::engine {
+
+PageCache& PageCache::instance() {
+  // Never destroyed: a record file may be closed by a static object's destructor.
+  static PageCache* cache = new PageCache;
+  return *cache;
+}
+
+PageCache::PageCache() { ring_.newer = ring_.older = &ring_; }
+
+void PageCache::list(Page* page) {
+  page->listed = clock_;
+  page->older = ring_.older;
+  page->newer = &ring_;
+  ring_.older->newer = page;
+  ring_.older = page;
+  ++listed_;
+}
+
+void PageCache::unlist(Page* page) {
+  page->older->newer = page->newer;
+  page->newer->older = page->older;
+  page->older = page->newer = nullptr;
+  --listed_;
+}
+
+bool PageCache::takeOldest() {
+  for (std::size_t i = listed_; i != 0; --i) {
+    Page* page = ring_.newer;
+    if (page->lastUse > page->listed) {
+      unlist(page);
+      list(page);
+    } else if (page->lastUse + heldUses < clock_) {
+      page->owner->forget(*page);
+      return true;
+    } else {
+      break;
+    }
+  }
+  return false;
+}
+
+Page* PageCache::acquire() {
+  while (listed_ >= size && takeOldest()) {
+  }
+  Page* page = unused_;
+  if (page != nullptr) {
+    unused_ = page->older;
+    page->older = nullptr;
+  } else {
+    page = new Page;
+  }
+  ++inUse_;
+  return page;
+}
+
+void PageCache::release(Page* page) {
+  if (page->older != nullptr) {
+    unlist(page);
+  }
+  page->owner = nullptr;
+  page->dirty = false;
+  page->savepoint = 0;
+  page->older = unused_;
+  unused_ = page;
+  --inUse_;
+}
+
+void PageCache::freeMemory() {
+  while (unused_ != nullptr) {
+    Page* next = unused_->older;
+    delete unused_;
+    unused_ = next;
+  }
+}
+
+}  // namespace surveyjob::engine

@@ -1,0 +1,49 @@
+// The pages in memory, of all record files of the process. Pages that differ from their file stay
+// whatever the size; of the others the longest unused go first.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "record_engine/page.h"
+
+namespace surveyjob::engine {
+
+class PageCache {
+public:
+  static constexpr std::uint32_t defaultSize = 32'768;
+
+  static PageCache& instance();
+
+  std::uint32_t size = defaultSize;
+
+  /// A page for the caller to fill. May take another one away from its owner.
+  Page* acquire();
+  /// The page belongs to nobody any more.
+  void release(Page* page);
+  void use(Page* page) { page->lastUse = ++clock_; }
+  /// Pages that may be taken away are listed; those that differ from the file are not.
+  void list(Page* page);
+  void unlist(Page* page);
+
+  /// How many belong to open files.
+  std::size_t inUse() const { return inUse_; }
+  /// Frees the memory of what belongs to nobody.
+  void freeMemory();
+
+private:
+  PageCache();
+
+  // Whoever works on pages holds pointers to the last few that it asked for.
+  static constexpr std::uint64_t heldUses = 256;
+
+  bool takeOldest();
+
+  Page ring_;  // listed pages between its `older` (the newest) and its `newer` (the oldest)
+  Page* unused_ = nullptr;
+  std::size_t listed_ = 0;
+  std::size_t inUse_ = 0;
+  std::uint64_t clock_ = 0;
+};
+
+}  // namespace surveyjob::engine

@@ -1,0 +1,217 @@
+#include "record_engine/pages.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "record_engine/change_list.h"
+
+namespace surveyjob::engine {
+
+using platform::FileError;
+
+Pages::Pages(platform::File& file, const KeyRules& rules) : file_(file), rules_(rules) {}
+
+Pages::~Pages() { forgetAll(); }
+
+// ---- Pages in memory
+
+Page& Pages::read(std::uint32_t number) {
+  require(static_cast<std::int32_t>(number) >= 0, Status::negativePage);
+  require(number < header[Header::nextFreshPage], Status::freshPage);
+  require(cache_.size != 0, Status::pageFailed);
+  Page* page = cache_.acquire();
+  FileError error = FileError::none;
+  if (const std::uint8_t* image = notInPlace_ ? notInPlace_->find(number) : nullptr) {
+    std::memcpy(page->bytes, image, pageSize);
+  } else {
+    error = file_.read(pageOffset(number), page->bytes, pageSize);
+  }
+  if (error != FileError::none || !page->accept(rules_)) {
+    cache_.release(page);
+    throw Failure{error == FileError::none        ? Status::badPage
+                  : error == FileError::shortRead ? Status::shortRead
+                                                  : Status::pageFailed};
+  }
+  std::memset(page->bytes + pageSize, 0, sizeof page->bytes - pageSize);
+  adopt(page, number);
+  cache_.list(page);
+  return *page;
+}
+
+Page& Pages::adopt(Page* page, std::uint32_t number) {
+  const std::uint32_t table = number / tableSize;
+  try {
+    if (table >= tables_.size()) {
+      tables_.resize(table + 1);
+    }
+    if (!tables_[table]) {
+      tables_[table] = std::make_unique<Page*[]>(tableSize);
+    }
+    pages_.push_back(page);
+  } catch (...) {
+    cache_.release(page);
+    throw;
+  }
+  page->owner = this;
+  page->number = number;
+  page->slot = static_cast<std::uint32_t>(pages_.size() - 1);
+  tables_[table][number % tableSize] = page;
+  cache_.use(page);
+  return *page;
+}
+
+void Pages::forget(Page& page) {
+  tables_[page.number / tableSize][page.number % tableSize] = nullptr;
+  pages_[page.slot] = pages_.back();
+  pages_[page.slot]->slot = page.slot;
+  pages_.pop_back();
+  cache_.release(&page);
+}
+
+void Pages::forgetAll() {
+  while (!pages_.empty()) {
+    forget(*pages_.back());
+  }
+  waiting_.clear();
+  ++stamp_;
+  ++generation_;
+}
+
+void Pages::change(Page& page) {
+  ++stamp_;
+  if (page.savepoint != savepoints_[depth_ - 1].serial) {
+    save(page, false);
+  }
+}
+
+void Pages::save(Page& page, bool fresh) {
+  std::unique_ptr<std::uint8_t[]> copy;
+  if (!fresh) {
+    if (spareCopies_.empty()) {
+      copy = std::make_unique_for_overwrite<std::uint8_t[]>(pageSize);
+    } else {
+      copy = std::move(spareCopies_.back());
+      spareCopies_.pop_back();
+    }
+    std::memcpy(copy.get(), page.bytes, pageSize);
+  }
+  saved_.push_back({&page, page.savepoint, fresh, page.dirty, std::move(copy)});
+  page.savepoint = savepoints_[depth_ - 1].serial;
+  if (!page.dirty) {
+    if (page.older != nullptr) {
+      cache_.unlist(&page);
+    }
+    page.dirty = true;
+  }
+}
+
+Page& Pages::take(std::uint16_t level) {
+  const std::uint32_t head = header[Header::freePageHead];
+  std::uint32_t number = head;
+  if (head != 0xFFFFFFFF) {
+    require(head < header[Header::nextFreshPage], Status::pageOutOfOrder);
+    require(inMemory(head) == nullptr);
+    std::uint8_t begin[14];
+    require(file_.read(pageOffset(head), begin, sizeof begin) == FileError::none,
+            Status::pageFailed);
+    require(load<std::uint16_t>(begin + 12) == freeLevel);
+    header.set(Header::freePageHead, load<std::uint32_t>(begin + 4));
+  } else {
+    number = header[Header::nextFreshPage];
+    require(number < header[Header::pageCount], Status::pageFailed);
+    header.set(Header::nextFreshPage, number + 1);
+  }
+  require(cache_.size != 0, Status::pageFailed);
+  Page& page = adopt(cache_.acquire(), number);
+  page.clear(level);
+  ++stamp_;
+  save(page, true);
+  return page;
+}
+
+void Pages::reserve(std::uint32_t pages) {
+  constexpr std::uint32_t step = 10;
+  const std::uint32_t count = header[Header::pageCount];
+  const std::uint32_t available = count - header[Header::nextFreshPage];
+  if (available < pages) {
+    require(count < 0x7FFF0000, Status::pageFailed);
+    header.set(Header::pageCount, count + std::max(pages - available, step));
+  }
+}
+
+std::uint64_t Pages::mostPages() const {
+  std::uint64_t size = 0;
+  return file_.size(size) == FileError::none ? size / pageSize + pages_.size() : pages_.size();
+}
+
+// ---- Savepoints
+
+void Pages::begin() {
+  if (savepoints_.size() == depth_) {
+    savepoints_.emplace_back();
+  }
+  savepoints_[depth_++] = {++serial_, saved_.size(), header};
+}
+
+void Pages::keep() {
+  const Savepoint& inner = savepoints_[--depth_];
+  const std::uint64_t outer = savepoints_[depth_ - 1].serial;
+  std::size_t end = inner.begin;
+  for (std::size_t i = inner.begin; i < saved_.size(); ++i) {
+    saved_[i].page->savepoint = outer;
+    if (saved_[i].before != outer) {
+      std::swap(saved_[end++], saved_[i]);
+    }
+  }
+  while (saved_.size() > end) {
+    if (saved_.back().copy) {
+      spareCopies_.push_back(std::move(saved_.back().copy));
+    }
+    saved_.pop_back();
+  }
+}
+
+void Pages::endSavepoint() {
+  constexpr std::size_t mostSpare = 64;
+  for (Saved& saved : saved_) {
+    if (saved.copy && spareCopies_.size() < mostSpare) {
+      spareCopies_.push_back(std::move(saved.copy));
+    }
+  }
+  saved_.clear();
+  depth_ = 0;
+}
+
+void Pages::takeBack() {
+  const Savepoint& savepoint = savepoints_[--depth_];
+  while (saved_.size() > savepoint.begin) {
+    Saved& saved = saved_.back();
+    Page& page = *saved.page;
+    if (saved.fresh) {
+      forget(page);
+    } else {
+      std::memcpy(page.bytes, saved.copy.get(), pageSize);
+      std::memset(page.bytes + pageSize, 0, sizeof page.bytes - pageSize);
+      page.locate();
+      page.savepoint = saved.before;
+      if (!saved.wasDirty) {
+        page.dirty = false;
+        cache_.list(&page);
+      }
+      spareCopies_.push_back(std::move(saved.copy));
+    }
+    saved_.pop_back();
+  }
+  header = savepoint.header;
+  // Growth that reached the file stays.
+  header.set(Header::pageCount, std::max(header[Header::pageCount], inFile_[Header::pageCount]));
+  header.set(Header::updateCount, inFile_[Header::updateCount]);
+  ++stamp_;
+}
+
+bool Pages::hasChanges() const {
+  return !header.sameButForCount(inFile_) ||
+         std::ranges::any_of(saved_, [](const Saved& saved) { return !saved.wasDirty; });
+}
+
+}  // namespace surveyjob::engine

@@ -1,0 +1,156 @@
+// Header and pages of one open file, and how their changes get into it.
+//
+// An operation changes pages and header in memory only. Savepoints take its changes back; the end
+// of the outermost one writes them (write_out.cpp) in this order:
+//
+//   1  growth: zero pages behind the last page
+//   2  the list: the header and all changed pages, behind the last page (change_list.h)
+//   3  flush. The operation is done: whoever finds the list puts it in place
+//   4  the pages in their places
+//   5  the header
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "platform/file.h"
+#include "record_engine/failure.h"
+#include "record_engine/header.h"
+#include "record_engine/keys.h"
+#include "record_engine/page.h"
+#include "record_engine/page_cache.h"
+
+namespace surveyjob::engine {
+
+struct NewestImages;
+
+class Pages {
+public:
+  Pages(platform::File& file, const KeyRules& rules);
+  ~Pages();
+  Pages(const Pages&) = delete;
+  Pages& operator=(const Pages&) = delete;
+
+  /// The header as the operation under way sees it.
+  Header header;
+
+  // ---- Pages. References stay good while the operation asks for a few more, and longer if it
+  // changed the page.
+
+  Page& at(std::uint32_t number) {
+    if (Page* page = inMemory(number); page != nullptr) {
+      cache_.use(page);
+      return *page;
+    }
+    return read(number);
+  }
+  /// To be called before a page is changed.
+  void change(Page& page);
+  /// A page that was not in use, as an empty node.
+  Page& take(std::uint16_t level);
+  /// Sees to it that so many pages can be taken.
+  void reserve(std::uint32_t pages);
+  /// Another number after each change of any page.
+  std::uint64_t stamp() const { return stamp_; }
+  /// Another number after each change by another process.
+  std::uint64_t generation() const { return generation_; }
+  /// More pages than this no chain of the file can have.
+  std::uint64_t mostPages() const;
+
+  // ---- Savepoints
+
+  void begin();
+  /// Ends a savepoint that is not the outermost one.
+  void keep();
+  void takeBack();
+  bool nested() const { return depth_ > 1; }
+  bool inOperation() const { return depth_ != 0; }
+
+  // ---- The file
+
+  /// Ends the outermost savepoint. If it fails, nothing of it has happened.
+  Status finish();
+  /// Writes what waits at level 0.
+  Status writeWaiting();
+
+  /// Reads the header if another process has changed the file since the last time.
+  void refresh();
+  /// Whether a writer died before everything was in its place. Call putInPlace then, under the
+  /// writer's locks.
+  bool interruptedList() const;
+  /// Finishes what a dead writer, or a power cut, left behind. Who may not write keeps it in memory.
+  void putInPlace();
+  /// Before the file is closed: flushes it and cuts off what stands behind the last page.
+  Status tidy();
+
+  /// Whether a writer at level 4 stopped in the middle.
+  bool interrupted() const;
+  /// After a failure that could not be repaired all operations are refused until the next open.
+  bool refuses() const { return refuses_; }
+  /// Whether the operation under way has changed anything.
+  bool hasChanges() const;
+
+  int securityLevel = 3;
+  /// Nobody else can change the file: changes may wait in memory at level 0.
+  bool alone = true;
+
+  /// The cache takes a page away.
+  void forget(Page& page);
+  void forgetAll();
+
+private:
+  struct Saved {
+    Page* page;
+    std::uint64_t before;  // the savepoint that held the newest copy until then
+    bool fresh;            // it was not in use before
+    bool wasDirty;
+    std::unique_ptr<std::uint8_t[]> copy;
+  };
+  struct Savepoint {
+    std::uint64_t serial;
+    std::size_t begin;  // of its copies in saved_
+    Header header;
+  };
+
+  static constexpr std::uint32_t tableSize = 1024;
+
+  Page* inMemory(std::uint32_t number) const {
+    const std::uint32_t table = number / tableSize;
+    return table < tables_.size() && tables_[table] ? tables_[table][number % tableSize] : nullptr;
+  }
+  Page& read(std::uint32_t number);
+  Page& adopt(Page* page, std::uint32_t number);
+  void save(Page& page, bool fresh);
+  void endSavepoint();
+
+  Status write(std::vector<Page*> pages);
+  Status writeMarked(const std::vector<Page*>& pages);
+  bool grow();
+  bool writeInPlace(const std::vector<Page*>& pages);
+  void repair(std::uint64_t listPlace);
+  bool readHeader(Header& header);
+  bool place(const NewestImages& images);
+
+  platform::File& file_;
+  const KeyRules& rules_;
+  PageCache& cache_ = PageCache::instance();
+
+  Header inFile_;                 // the header as it stands in the file
+  std::uint64_t seenCount_ = ~0;  // the file's update count when it was last looked at
+  std::vector<std::unique_ptr<Page*[]>> tables_;  // by number
+  std::vector<Page*> pages_;      // those that are in memory
+  std::vector<Page*> waiting_;    // changed by earlier operations at level 0
+  std::vector<Saved> saved_;
+  std::vector<Savepoint> savepoints_;
+  std::vector<std::unique_ptr<std::uint8_t[]>> spareCopies_;
+  std::size_t depth_ = 0;
+  std::uint64_t serial_ = 0;
+  std::uint64_t stamp_ = 1;
+  std::uint64_t generation_ = 1;
+  std::unique_ptr<NewestImages> notInPlace_;  // what we may not write, but the file needs
+  bool written_ = false;
+  bool refuses_ = false;
+};
+
+}  // namespace surveyjob::engine

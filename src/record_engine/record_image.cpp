@@ -1,0 +1,330 @@
+#include "record_engine/record_image.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "record_engine/bytes.h"
+
+namespace surveyjob::engine {
+namespace {
+
+constexpr std::size_t headLength = 5;
+constexpr std::uint16_t endMark = 0xFFFF;
+constexpr std::uint32_t longestField = 31'232;
+constexpr std::uint8_t zeros[256] = {};
+
+std::uint8_t letter(const IDX_FIELD& field) { return field.type & 0x7F; }
+bool isStored(const IDX_FIELD& field) { return (field.type & IDX_FIELD::notStored) == 0; }
+bool feedsKey(const IDX_FIELD& field) { return field.keyType != 'N' && field.keyType != 'E'; }
+
+// Length of the values of fixed length; 0 for all others.
+constexpr std::size_t width(std::uint8_t type) {
+  switch (type) {
+    case 'C':
+    case 'N':
+      return 1;
+    case 'H':
+    case 'U':
+      return 2;
+    case 'F':
+    case 'I':
+    case 'L':
+    case 'P':
+      return 4;
+    case 'M':
+      return 6;
+    case 'D':
+      return 8;
+    default:
+      return 0;
+  }
+}
+
+bool isEmpty(const IDX_FIELD& field, KeySource value) {
+  switch (letter(field)) {
+    case 'B':
+      return value.length == 0;
+    case 'S':
+      return value.bytes[0] == 0;
+    case 'D':
+      return load<double>(value.bytes) == 0;
+    case 'F':
+      return load<float>(value.bytes) == 0;
+    case 'X':
+      return true;
+    default:
+      return std::all_of(value.bytes, value.bytes + value.length,
+                         [](std::uint8_t byte) { return byte == 0; });
+  }
+}
+
+// Each field moves the earlier ones up by four bits: the last four decide.
+std::uint16_t signature(IDX_TEMPLATE fields) {
+  int sum = 0;
+  for (const IDX_FIELD& field : fields.last(std::min<std::size_t>(fields.size(), 4))) {
+    int value = letter(field) + sum;
+    value = 2 * value + static_cast<std::int8_t>(field.keyType);
+    value = 2 * value + static_cast<std::int8_t>(field.keyMode);
+    value = 2 * value + static_cast<std::int8_t>(field.keyNo);
+    sum = 2 * value & 0xFFFF;
+  }
+  return static_cast<std::uint16_t>(sum);
+}
+
+// Each byte moves the earlier ones up by a bit: the last sixteen decide. Older programs took the
+// bytes as signed numbers, others as unsigned ones.
+template <class Byte>
+std::uint16_t checksum(const std::uint8_t* image, std::size_t length) {
+  unsigned sum = 0;
+  for (std::size_t i = std::max<std::size_t>(4, length - std::min<std::size_t>(length, 16));
+       i < length; ++i) {
+    sum = 2 * (sum + static_cast<unsigned>(static_cast<Byte>(image[i])));
+  }
+  return static_cast<std::uint16_t>(sum);
+}
+
+}  // namespace
+
+// ---- Templates
+
+Status checkForReading(IDX_TEMPLATE fields, const KeyRules& rules) {
+  for (const IDX_FIELD& field : fields) {
+    // 'C', 'N' and 'P' are always stored.
+    const std::uint8_t type = letter(field);
+    const bool known = type == 'B' || type == 'S' || type == 'X' || width(type) != 0;
+    if (!known || (!isStored(field) && (type == 'C' || type == 'N' || type == 'P'))) {
+      return Status::badFieldType;
+    }
+    if (field.keyNo > 15) {
+      return Status::badKeyNumber;
+    }
+    if (feedsKey(field) && field.keyType != rules.type(field.keyNo) &&
+        !(field.keyType == 'S' && rules.type(field.keyNo) == 0)) {
+      return Status::keyTypeDiffers;
+    }
+    if (field.keyMode != 'D' && field.keyMode != 'U' && field.keyMode != 'N') {
+      return Status::badKeyMode;
+    }
+  }
+  return Status::ok;
+}
+
+Status checkForWriting(IDX_TEMPLATE fields, const KeyRules& rules, const void* record) {
+  if (const Status status = checkForReading(fields, rules); status != Status::ok) {
+    return status;
+  }
+  for (const IDX_FIELD& field : fields) {
+    const std::uint8_t type = letter(field);
+    if (type != 'B' && type != 'S') {
+      continue;
+    }
+    const KeySource value = valueIn(field, record);
+    std::size_t length = field.length;
+    if (type == 'B') {
+      const bool fits = field.bytes == IDX_BYTES::behind    ? true
+                        : field.bytes == IDX_BYTES::inRecord ? value.length <= field.length
+                                                             : field.length <= sizeof zeros;
+      if (!fits) {
+        return Status::badFieldLength;
+      }
+      length = value.length;
+    }
+    if (length > longestField || (feedsKey(field) && length > maxKeyLength)) {
+      return Status::badFieldLength;
+    }
+    if (type == 'S' && value.length > length) {
+      return Status::textTooLong;
+    }
+  }
+  return Status::ok;
+}
+
+KeySource valueIn(const IDX_FIELD& field, const void* record) {
+  const auto* base = static_cast<const std::uint8_t*>(record);
+  const std::uint8_t* place = base + field.offset;
+  const std::uint8_t type = letter(field);
+  if (const std::size_t length = width(type); length != 0) {
+    return {place, length};
+  }
+  if (type == 'S') {
+    return {place, strnlen(reinterpret_cast<const char*>(place), field.length) + 1};
+  }
+  if (type != 'B') {
+    return {};
+  }
+  if (field.bytes == IDX_BYTES::zeros) {
+    return {zeros, field.length};
+  }
+  const std::size_t length = field.lengthOffset == IDX_FIELD::nowhere
+                                 ? field.length
+                                 : load<std::uint16_t>(base + field.lengthOffset);
+  if (field.bytes == IDX_BYTES::inRecord) {
+    return {place, length};
+  }
+  const auto* behind = load<const std::uint8_t*>(place);
+  return {behind, behind != nullptr ? length : 0};
+}
+
+// ---- Images
+
+bool RecordImage::compose(IDX_TEMPLATE fields, const void* record, std::uint8_t recordType,
+                          std::size_t capacity) {
+  bytes_.resize(capacity);
+  values_.assign(fields.size(), {});
+  std::uint8_t* const begin = bytes_.data();
+  std::uint8_t* const end = begin + capacity - 2;
+  std::uint8_t* at = begin + headLength;
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    const IDX_FIELD& field = fields[i];
+    if (!isStored(field)) {
+      continue;
+    }
+    const KeySource value = valueIn(field, record);
+    if (!feedsKey(field) && isEmpty(field, value)) {
+      continue;
+    }
+    const bool isBytes = field.type == 'B';
+    if (static_cast<std::size_t>(end - at) < value.length + (isBytes ? 4 : 2)) {
+      return false;
+    }
+    store(at, static_cast<std::uint16_t>(i));
+    at += 2;
+    if (isBytes) {
+      store(at, static_cast<std::uint16_t>(value.length));
+      at += 2;
+    }
+    if (value.length != 0) {
+      std::memcpy(at, value.bytes, value.length);
+    }
+    values_[i] = {at, value.length};
+    at += value.length;
+  }
+  store(at, endMark);
+  image_ = begin;
+  length_ = static_cast<std::size_t>(at - begin) + 2;
+  store(begin, signature(fields));
+  begin[4] = recordType;
+  store(begin + 2, checksum<std::int8_t>(begin, length_));
+  return true;
+}
+
+std::uint8_t* RecordImage::buffer(std::size_t capacity) {
+  if (bytes_.size() < capacity) {
+    bytes_.resize(capacity);
+  }
+  return bytes_.data();
+}
+
+Status RecordImage::parse(IDX_TEMPLATE fields, const std::uint8_t* image, std::size_t length) {
+  image_ = image;
+  length_ = length;
+  const std::uint8_t* const begin = image;
+  if (length < headLength + 2) {
+    return Status::damagedRecord;
+  }
+  const auto sum = load<std::uint16_t>(begin + 2);
+  if (sum != checksum<std::int8_t>(begin, length) && sum != checksum<std::uint8_t>(begin, length)) {
+    return Status::damagedRecord;
+  }
+  if (load<std::uint16_t>(begin) != signature(fields)) {
+    return Status::otherTemplate;
+  }
+  values_.assign(fields.size(), {});
+  std::size_t at = headLength;
+  for (std::size_t least = 0;;) {
+    if (length - at < 2) {
+      return Status::damagedRecord;
+    }
+    const std::size_t number = load<std::uint16_t>(begin + at);
+    at += 2;
+    if (number == endMark) {
+      return Status::ok;
+    }
+    if (number < least || number >= fields.size() || !isStored(fields[number])) {
+      return Status::otherTemplate;
+    }
+    least = number + 1;
+    const std::uint8_t type = fields[number].type;
+    std::size_t size = width(type);
+    if (type == 'B') {
+      if (length - at < 2) {
+        return Status::damagedRecord;
+      }
+      size = load<std::uint16_t>(begin + at);
+      at += 2;
+    } else if (type == 'S') {
+      size = strnlen(reinterpret_cast<const char*>(begin + at), length - at) + 1;
+    }
+    if (size > length - at) {
+      return Status::damagedRecord;
+    }
+    values_[number] = {begin + at, size};
+    at += size;
+  }
+}
+
+Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
+  auto* const base = static_cast<std::uint8_t*>(record);
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    const IDX_FIELD& field = fields[i];
+    if (field.type == 'B' && field.bytes != IDX_BYTES::zeros && has(i)) {
+      const KeySource there = valueIn(field, record);
+      const std::size_t room =
+          field.bytes == IDX_BYTES::inRecord ? field.length : there.length;
+      if ((field.bytes == IDX_BYTES::inRecord || there.bytes != nullptr) &&
+          values_[i].length > room) {
+        return Status::damagedRecord;
+      }
+    }
+  }
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    const IDX_FIELD& field = fields[i];
+    const KeySource value = values_[i];
+    std::uint8_t* place = base + field.offset;
+    if (const std::size_t size = width(field.type); size != 0) {
+      if (value.bytes != nullptr) {
+        std::memcpy(place, value.bytes, size);
+      } else {
+        std::memset(place, 0, size);
+      }
+    } else if (field.type == 'S' && field.length != 0) {
+      const std::size_t length = std::min<std::size_t>(
+          value.length != 0 ? value.length - 1 : 0, field.length - 1);
+      if (length != 0) {
+        std::memcpy(place, value.bytes, length);
+      }
+      place[length] = 0;
+    } else if (field.type == 'B' && field.bytes != IDX_BYTES::zeros) {
+      if (field.bytes == IDX_BYTES::behind) {
+        place = load<std::uint8_t*>(place);
+      }
+      if (field.lengthOffset != IDX_FIELD::nowhere) {
+        store(base + field.lengthOffset, static_cast<std::uint16_t>(value.length));
+      }
+      if (place != nullptr && value.length != 0) {
+        std::memcpy(place, value.bytes, value.length);
+      }
+    }
+  }
+  return Status::ok;
+}
+
+Status RecordImage::key(IDX_TEMPLATE fields, std::size_t field, const KeyRules& rules,
+                        IDX_KEY& key) const {
+  const int index = fields[field].keyNo;
+  if (fields[field].type != 'X') {
+    return rules.build(index, values_[field], key);
+  }
+  return rules.buildCompound(
+      index,
+      [this](std::uint32_t number, KeySource& value) {
+        if (number >= values_.size()) {
+          return Status::noField;
+        }
+        value = values_[number];
+        return Status::ok;
+      },
+      key);
+}
+
+}  // namespace surveyjob::engine

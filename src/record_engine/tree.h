@@ -1,0 +1,94 @@
+// The entries of a record file: up to 20 indexes, ordered by index, key, value and piece, in one
+// shared tree or in trees of their own.
+//
+// Deleting leaves emptied leaves where they are; searches pass over them. A split keeps the last
+// entry of the left half as the bound that the page above gets for the right half.
+#pragma once
+
+#include <cstdint>
+
+#include "record_engine/keys.h"
+#include "record_engine/pages.h"
+
+namespace surveyjob::engine {
+
+/// A place between two entries.
+struct Bound {
+  enum Where : std::uint8_t {
+    beforeIndex,  // before all entries of the index
+    beforeKey,    // before all with this key
+    at,           // before the entry of this key, value and piece
+    behindValue,  // behind all pieces of this key and value
+    behindKey,
+    behindIndex,
+  };
+
+  int index;
+  Where where;
+  const std::uint8_t* key = nullptr;
+  std::uint32_t value = 0;
+  int piece = 0;
+};
+
+/// An entry of a leaf; no page: there is none.
+struct Spot {
+  Page* page = nullptr;
+  int at = 0;
+
+  explicit operator bool() const { return page != nullptr; }
+  Entry entry() const { return page->entry(at); }
+  bool isOf(int index) const { return page != nullptr && entry().index() == index; }
+  bool isAt(int index, std::uint32_t value) const {
+    return isOf(index) && entry().value() == value;
+  }
+};
+
+class Tree {
+public:
+  Tree(Pages& pages, const KeyRules& rules) : pages_(pages), rules_(rules) {}
+
+  /// The first entry behind a place, of whatever index.
+  Spot behind(const Bound& bound);
+  /// The last entry before a place.
+  Spot before(const Bound& bound);
+  Spot next(Spot spot);
+  Spot previous(Spot spot);
+
+  /// Adds a value in as many pieces as it takes. False: it is there already.
+  bool add(int index, const IDX_KEY& key, std::uint32_t value, const std::uint8_t* data,
+           std::size_t length);
+  /// Removes a value with all its pieces. False: it is not there.
+  bool remove(int index, const IDX_KEY& key, std::uint32_t value);
+  /// Copies a value's data from its first piece on, as much as fits. Answers its whole length.
+  std::size_t read(Spot first, std::uint8_t* data, std::size_t capacity);
+
+  /// The longest value that fits into 128 pieces.
+  static constexpr std::size_t longestValue(std::size_t keyLength) {
+    return 128 * (244 - keyLength);
+  }
+
+  /// Gives an index a tree, which is made if there is none of this number.
+  void setTree(int index, int tree);
+  /// Sees to it that there are pages for so many new entries in the tree last descended.
+  void reserve(std::uint32_t entries);
+  /// By its height `reserve` reckons. Who looks something up that is no step of the operation puts
+  /// it back, so that a file grows when other programs let it grow.
+  int lastTree = 0;
+
+private:
+  static constexpr std::uint32_t mostLevels = 32;
+
+  bool isBefore(Entry entry, const Bound& bound) const;
+  int search(const Page& page, const Bound& bound) const;
+  /// The place in the leaf in which an entry of this bound belongs; it may be its end.
+  Spot descend(const Bound& bound);
+  void split(Page& leaf);
+  /// Counts the pages of a walk along a level; a damaged file may lead in a circle.
+  class Walk;
+
+  Pages& pages_;
+  const KeyRules& rules_;
+  std::uint32_t path_[mostLevels] = {};  // the pages passed by the last descent
+};
+
+}  // namespace surveyjob::engine

@@ -1,0 +1,338 @@
+// How the changes of an operation get into the file, and what is done after a failure, a kill or a
+// power cut. The steps stand in pages.h.
+#include <algorithm>
+#include <cstring>
+#include <new>
+
+#include "record_engine/change_list.h"
+#include "record_engine/pages.h"
+
+namespace surveyjob::engine {
+namespace {
+
+using platform::FileError;
+
+// At level 0 changes wait until there are so many pages of them.
+constexpr std::size_t mostWaiting = 16'384;
+
+bool ok(FileError error) { return error == FileError::none; }
+
+// Kept from list to list, unless it was a long one.
+std::vector<std::uint8_t>& listBuffer() {
+  static std::vector<std::uint8_t> buffer;
+  if (buffer.capacity() > (std::size_t{1} << 20)) {
+    buffer = {};
+  }
+  return buffer;
+}
+
+}  // namespace
+
+// ---- The end of an operation
+
+Status Pages::finish() {
+  std::vector<Page*> changed;
+  changed.reserve(saved_.size());
+  const bool waits = alone && securityLevel == 0;
+  for (const Saved& saved : saved_) {
+    const bool same = !waits && !saved.fresh &&
+                      std::memcmp(saved.copy.get(), saved.page->bytes, pageSize) == 0;
+    if (!saved.wasDirty && !same) {
+      changed.push_back(saved.page);
+    }
+  }
+  Status status = Status::ok;
+  if (waits && waiting_.size() + changed.size() < mostWaiting) {
+    waiting_.insert(waiting_.end(), changed.begin(), changed.end());
+    endSavepoint();
+    return status;
+  }
+  changed.insert(changed.end(), waiting_.begin(), waiting_.end());
+  if (!changed.empty() || !header.sameButForCount(inFile_)) {
+    status = write(std::move(changed));
+  }
+  if (status != Status::ok) {
+    takeBack();
+    return status;
+  }
+  for (const Saved& saved : saved_) {
+    if (saved.page->dirty) {  // changed, and changed back
+      saved.page->dirty = false;
+      cache_.list(saved.page);
+    }
+  }
+  waiting_.clear();
+  endSavepoint();
+  return status;
+}
+
+Status Pages::writeWaiting() {
+  if (waiting_.empty() && header.sameButForCount(inFile_)) {
+    return Status::ok;
+  }
+  const Status status = write(waiting_);
+  if (status == Status::ok) {
+    waiting_.clear();
+  } else {
+    header.set(Header::updateCount, inFile_[Header::updateCount]);
+  }
+  return status;
+}
+
+// Writes these pages and the header. On failure the file is as before, but may have grown.
+Status Pages::write(std::vector<Page*> pages) {
+  if (refuses_) {
+    return Status::pageFailed;
+  }
+  written_ = true;
+  std::ranges::sort(pages, {}, &Page::number);
+  if (securityLevel == 4) {
+    return writeMarked(pages);
+  }
+  if (!grow()) {
+    repair(0);
+    return Status::writeFailed;
+  }
+  const std::uint32_t last = inFile_[Header::updateCount];
+  const std::uint32_t count = countAfter(last);
+  const std::uint32_t pageCount = header[Header::pageCount];
+  header.set(Header::updateCount, count);
+
+  std::vector<std::uint8_t>& list = listBuffer();
+  composeList(header, pages, list);
+  const std::uint64_t place = listPlace(pageCount, count);
+  const std::size_t first = std::min<std::size_t>(list.size(), listPlaceSize);
+  const bool isLong = first < list.size();
+
+  // What is written over, or not reached from this list, must not be needed any more.
+  if ((isLong || !hasList(file_, pageCount, count - 1)) && !ok(file_.flush())) {
+    repair(0);
+    return Status::writeFailed;
+  }
+  // A flush of the whole file now and then: the pages of the lists before are safe with it, and
+  // their places free.
+  const bool whole = isLong || count % (listPlaces / 2) == 0;
+  bool written = !isLong || ok(file_.write(longListPlace(pageCount), list.data() + first,
+                                           list.size() - first));
+  if (written) {
+    written = whole ? ok(file_.write(place, list.data(), first)) && ok(file_.flush())
+                    : ok(file_.writeFlushed(place, list.data(), first));
+  }
+  if (!written) {
+    repair(place);
+    return Status::writeFailed;
+  }
+
+  // The operation is done; the rest can be made good from the list.
+  inFile_ = header;
+  seenCount_ = count;
+  if (!writeInPlace(pages) || !ok(file_.write(0, header.bytes, Header::size))) {
+    repair(0);
+  }
+  for (Page* page : pages) {
+    page->dirty = false;
+    cache_.list(page);
+  }
+  return Status::ok;
+}
+
+// Neighbours go out together.
+bool Pages::writeInPlace(const std::vector<Page*>& pages) {
+  constexpr std::size_t most = 64;
+  std::uint8_t together[most * pageSize];
+  for (std::size_t i = 0; i < pages.size();) {
+    std::size_t run = 1;
+    while (run < most && i + run < pages.size() &&
+           pages[i + run]->number == pages[i]->number + run) {
+      ++run;
+    }
+    const std::uint8_t* bytes = pages[i]->bytes;
+    if (run > 1) {
+      for (std::size_t k = 0; k < run; ++k) {
+        std::memcpy(together + k * pageSize, pages[i + k]->bytes, pageSize);
+      }
+      bytes = together;
+    }
+    if (!ok(file_.write(pageOffset(pages[i]->number), bytes, run * pageSize))) {
+      return false;
+    }
+    i += run;
+  }
+  return true;
+}
+
+// Writes the new pages at the end. When they reach the places of the lists, these move: then
+// nothing may be left that needs a list, and the header must tell the new place.
+bool Pages::grow() {
+  const std::uint32_t oldCount = inFile_[Header::pageCount];
+  const std::uint32_t newCount = header[Header::pageCount];
+  if (newCount <= oldCount) {
+    return true;
+  }
+  const bool moves = listPlace(oldCount, 0) != listPlace(newCount, 0);
+  if (moves && !ok(file_.flush())) {
+    return false;
+  }
+  static constexpr std::size_t most = 64 * pageSize;
+  static constexpr std::uint8_t zeros[most] = {};
+  for (std::uint64_t at = pageOffset(oldCount), end = pageOffset(newCount); at < end;) {
+    const std::size_t size = std::min<std::uint64_t>(end - at, most);
+    if (!ok(file_.write(at, zeros, size))) {
+      return false;
+    }
+    at += size;
+  }
+  if (moves) {
+    Header grown = inFile_;
+    grown.set(Header::pageCount, newCount);
+    grown.set(Header::updateCount, countAfter(inFile_[Header::updateCount]));
+    if (!ok(file_.write(0, grown.bytes, Header::size))) {
+      return false;
+    }
+    inFile_ = grown;
+    seenCount_ = grown[Header::updateCount];
+  }
+  return true;
+}
+
+// Level 4: in place at once, under a mark that stays if the writer dies.
+Status Pages::writeMarked(const std::vector<Page*>& pages) {
+  const auto mark = [this](std::uint16_t value) {
+    return ok(file_.write(markerOffset, &value, sizeof value)) && ok(file_.flush());
+  };
+  if (!mark(markerValue) || !grow()) {
+    refuses_ = !mark(0);
+    return Status::writeFailed;
+  }
+  header.set(Header::updateCount, countAfter(inFile_[Header::updateCount]));
+  if (!writeInPlace(pages) || !ok(file_.write(0, header.bytes, Header::size)) ||
+      !ok(file_.flush()) || !mark(0)) {
+    refuses_ = true;
+    return Status::writeFailed;
+  }
+  inFile_ = header;
+  seenCount_ = header[Header::updateCount];
+  for (Page* page : pages) {
+    page->dirty = false;
+    cache_.list(page);
+  }
+  return Status::ok;
+}
+
+// ---- After failures
+
+// A failed write or flush may have cost pages of earlier operations that the system still held, so
+// their lists are put in place once more. The list of the operation that failed is struck out.
+void Pages::repair(std::uint64_t listPlace) {
+  refuses_ = true;
+  try {
+    std::uint64_t size = 0;
+    if (!ok(file_.size(size))) {
+      return;
+    }
+    const std::uint8_t zeros[24] = {};
+    if (listPlace != 0 && listPlace < size &&
+        !ok(file_.write(listPlace, zeros,
+                        std::min<std::uint64_t>(sizeof zeros, size - listPlace)))) {
+      return;
+    }
+    Header header;
+    if (!readHeader(header) || !ok(file_.flush())) {
+      return;
+    }
+    inFile_ = header;
+    seenCount_ = header[Header::updateCount];
+    refuses_ = !place(readLists(file_, header));
+  } catch (const std::bad_alloc&) {
+    // Stays refused.
+  }
+}
+
+bool Pages::readHeader(Header& header) {
+  return ok(file_.read(0, header.bytes, Header::size)) && header.accept();
+}
+
+// Of each page only the newest image is written: another process may go on at any moment, and must
+// not meet an older one. Each step can be interrupted and done again.
+bool Pages::place(const NewestImages& images) {
+  if (images.empty()) {
+    return true;
+  }
+  if (!ok(file_.flush())) {
+    return false;
+  }
+  for (const auto& [page, image] : images.pages) {
+    if (!ok(file_.write(pageOffset(page), image, pageSize))) {
+      return false;
+    }
+  }
+  const Header& header = images.header();
+  if (!ok(file_.flush()) || !ok(file_.write(0, header.bytes, Header::size))) {
+    return false;
+  }
+  written_ = true;
+  inFile_ = header;
+  seenCount_ = header[Header::updateCount];
+  return true;
+}
+
+// ---- What others did
+
+void Pages::refresh() {
+  Header found;
+  const FileError error = file_.read(0, found.bytes, Header::size);
+  require(error != FileError::shortRead, Status::notARecordFile);
+  require(ok(error), Status::lockFailed);
+  if (found[Header::updateCount] == seenCount_) {
+    return;
+  }
+  require(found.accept(), Status::notARecordFile);
+  forgetAll();
+  notInPlace_ = nullptr;
+  header = inFile_ = found;
+  seenCount_ = found[Header::updateCount];
+}
+
+bool Pages::interruptedList() const {
+  const std::uint32_t pageCount = inFile_[Header::pageCount];
+  const std::uint32_t count = countAfter(inFile_[Header::updateCount]);
+  ChangeList list;
+  return !notInPlace_ && hasList(file_, pageCount, count) &&
+         readList(file_, pageCount, count, list);
+}
+
+void Pages::putInPlace() {
+  NewestImages images = readLists(file_, inFile_);
+  if (images.empty()) {
+    return;
+  }
+  forgetAll();
+  if (file_.access() == platform::Access::readWrite) {
+    require(place(images), Status::writeFailed);
+  } else {
+    require(ok(file_.flush()), Status::pageFailed);
+    inFile_ = images.header();
+    notInPlace_ = std::make_unique<NewestImages>(std::move(images));
+  }
+  header = inFile_;
+}
+
+Status Pages::tidy() {
+  const std::uint64_t end = pageOffset(inFile_[Header::pageCount]);
+  std::uint64_t size = 0;
+  if (!written_) {
+    return Status::ok;
+  }
+  if (!ok(file_.flush()) || !ok(file_.size(size)) || (size > end && !ok(file_.setSize(end)))) {
+    return Status::pageFailed;
+  }
+  written_ = false;
+  return Status::ok;
+}
+
+bool Pages::interrupted() const {
+  std::uint16_t mark = 0;
+  return ok(file_.read(markerOffset, &mark, sizeof mark)) && mark == markerValue;
+}
+
+}  // namespace surveyjob::engine
