@@ -43,13 +43,14 @@ std::uint64_t checksum(const std::vector<std::uint8_t>& bytes) {
 
 // Whether these first bytes begin the list of this update count.
 bool begins(const std::uint8_t* bytes, std::uint32_t updateCount) {
-  return std::memcmp(bytes, mark, 8) == 0 &&
-         load<std::uint32_t>(bytes + headerAt) == updateCount;
+  return std::memcmp(bytes, mark, 8) == 0 && load<std::uint32_t>(bytes + headerAt) == updateCount;
 }
 
 }  // namespace
 
-std::size_t ChangeList::size() const { return load<std::uint32_t>(bytes.data() + 16); }
+std::size_t ChangeList::size() const {
+  return load<std::uint32_t>(bytes.data() + 16);
+}
 
 std::uint32_t ChangeList::page(std::size_t i) const {
   return load<std::uint32_t>(bytes.data() + numbersAt + i * 4);

@@ -50,7 +50,7 @@ bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t
               ChangeList& list);
 /// What several lists have to put in place.
 struct NewestImages {
-  std::vector<ChangeList> lists;                     // the newest first
+  std::vector<ChangeList> lists;                       // the newest first
   std::map<std::uint32_t, const std::uint8_t*> pages;  // number and newest image
 
   bool empty() const { return lists.empty(); }

@@ -77,8 +77,8 @@ Status OpenFile::copyTo(OpenFile& destination, const std::string& path) {
   if (const Status status =
           change([&](Header& header) { header.set(Header::nextSerial, counter); });
       status != Status::ok) {
-    std::printf("Error %d setting next record # in destination file %s\n",
-                static_cast<int>(status), path.c_str());
+    std::printf("Error %d setting next record # in destination file %s\n", static_cast<int>(status),
+                path.c_str());
     result = Status::notFound;
   }
   if (source.customLength() != 0) {

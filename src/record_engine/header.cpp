@@ -30,9 +30,13 @@ Header Header::ofNewFile(int variant) {
   return header;
 }
 
-std::uint32_t Header::operator[](Word word) const { return load<std::uint32_t>(bytes + word); }
+std::uint32_t Header::operator[](Word word) const {
+  return load<std::uint32_t>(bytes + word);
+}
 
-void Header::set(Word word, std::uint32_t value) { store(bytes + word, value); }
+void Header::set(Word word, std::uint32_t value) {
+  store(bytes + word, value);
+}
 
 std::uint32_t Header::root(int tree) const {
   return load<std::uint32_t>(bytes + (tree == 0 ? 12 : 404 + 4 * tree));

@@ -38,7 +38,9 @@ constexpr std::uint64_t markerOffset = 1010;
 constexpr std::uint16_t markerValue = 13245;
 
 /// Where page n begins.
-constexpr std::uint64_t pageOffset(std::uint64_t page) { return (page + 1) * pageSize; }
+constexpr std::uint64_t pageOffset(std::uint64_t page) {
+  return (page + 1) * pageSize;
+}
 
 class Header {
 public:
@@ -84,6 +86,8 @@ public:
 };
 
 /// The update count after this one.
-constexpr std::uint32_t countAfter(std::uint32_t count) { return count + 1 != 0 ? count + 1 : 1; }
+constexpr std::uint32_t countAfter(std::uint32_t count) {
+  return count + 1 != 0 ? count + 1 : 1;
+}
 
 }  // namespace surveyjob::engine

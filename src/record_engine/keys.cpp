@@ -13,8 +13,12 @@ namespace {
 constexpr std::uint8_t fixedLengths[32] = {0, 0, 0, 4, 2, 4, 4, 8, 0, 6, 2, 0, 0, 0, 0, 0,
                                            0, 0, 0, 0, 0, 1, 1, 4, 0, 0, 0, 0, 0, 0, 0, 0};
 
-bool isText(int type) { return type == 0 || type == 1; }
-bool isBytes(int type) { return type == 2 || (type >= 16 && type <= 20); }
+bool isText(int type) {
+  return type == 0 || type == 1;
+}
+bool isBytes(int type) {
+  return type == 2 || (type >= 16 && type <= 20);
+}
 
 template <class Number>
 int compareNumbers(const std::uint8_t* a, const std::uint8_t* b) {
@@ -34,7 +38,9 @@ int compareFloats(const std::uint8_t* a, const std::uint8_t* b) {
   return x < y ? -1 : x > y;
 }
 
-std::uint8_t folded(std::uint8_t c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; }
+std::uint8_t folded(std::uint8_t c) {
+  return c >= 'A' && c <= 'Z' ? c + 32 : c;
+}
 
 // Texts end at their NUL or with the key that they are a part of.
 int compareTexts(const std::uint8_t* a, std::size_t aLength, const std::uint8_t* b,

@@ -109,8 +109,7 @@ private:
     }
   }
 
-  Status openWith(const std::string& path, char mode, int access,
-                  std::span<const IDX_KEYDEF> keys);
+  Status openWith(const std::string& path, char mode, int access, std::span<const IDX_KEYDEF> keys);
   static platform::FileError makeFile(const std::string& path,
                                       const std::vector<std::uint8_t>& bytes);
   void takeUserSlot();

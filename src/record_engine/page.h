@@ -49,10 +49,10 @@ public:
   // Where it belongs. The cache and Pages keep these.
   Pages* owner = nullptr;
   std::uint32_t number = 0;
-  std::uint32_t slot = 0;        // in the owner's list of its pages
-  bool dirty = false;            // differs from the file
-  std::uint64_t savepoint = 0;   // the newest one that holds a copy of it
-  std::uint64_t lastUse = 0;     // the clock of the cache
+  std::uint32_t slot = 0;       // in the owner's list of its pages
+  bool dirty = false;           // differs from the file
+  std::uint64_t savepoint = 0;  // the newest one that holds a copy of it
+  std::uint64_t lastUse = 0;    // the clock of the cache
   std::uint64_t listed = 0;
   Page* newer = nullptr;
   Page* older = nullptr;

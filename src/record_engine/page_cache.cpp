@@ -10,7 +10,9 @@ PageCache& PageCache::instance() {
   return *cache;
 }
 
-PageCache::PageCache() { ring_.newer = ring_.older = &ring_; }
+PageCache::PageCache() {
+  ring_.newer = ring_.older = &ring_;
+}
 
 void PageCache::list(Page* page) {
   page->listed = clock_;

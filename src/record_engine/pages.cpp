@@ -11,7 +11,9 @@ using platform::FileError;
 
 Pages::Pages(platform::File& file, const KeyRules& rules) : file_(file), rules_(rules) {}
 
-Pages::~Pages() { forgetAll(); }
+Pages::~Pages() {
+  forgetAll();
+}
 
 // ---- Pages in memory
 

@@ -79,7 +79,8 @@ public:
   /// Whether a writer died before everything was in its place. Call putInPlace then, under the
   /// writer's locks.
   bool interruptedList() const;
-  /// Finishes what a dead writer, or a power cut, left behind. Who may not write keeps it in memory.
+  /// Finishes what a dead writer, or a power cut, left behind. Who may not write keeps it in
+  /// memory.
   void putInPlace();
   /// Before the file is closed: flushes it and cuts off what stands behind the last page.
   Status tidy();
@@ -139,8 +140,8 @@ private:
   Header inFile_;                 // the header as it stands in the file
   std::uint64_t seenCount_ = ~0;  // the file's update count when it was last looked at
   std::vector<std::unique_ptr<Page*[]>> tables_;  // by number
-  std::vector<Page*> pages_;      // those that are in memory
-  std::vector<Page*> waiting_;    // changed by earlier operations at level 0
+  std::vector<Page*> pages_;                      // those that are in memory
+  std::vector<Page*> waiting_;                    // changed by earlier operations at level 0
   std::vector<Saved> saved_;
   std::vector<Savepoint> savepoints_;
   std::vector<std::unique_ptr<std::uint8_t[]>> spareCopies_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "record_engine/open_file.h"
 #include "record_engine/page_cache.h"
@@ -33,9 +34,8 @@ Status changeHeader(IDX_FILE& face, Body body) {
 
 template <class Body>
 Status readHeader(IDX_FILE& face, Body body) {
-  return with(face, [&](OpenFile& file) {
-    return file.reading([&] { return body(file.header()); });
-  });
+  return with(face,
+              [&](OpenFile& file) { return file.reading([&] { return body(file.header()); }); });
 }
 
 }  // namespace
@@ -44,11 +44,17 @@ Status readHeader(IDX_FILE& face, Body body) {
 
 IDX_FILE::IDX_FILE() = default;
 
-IDX_FILE::~IDX_FILE() { (void)IDX_Close(*this); }
+IDX_FILE::~IDX_FILE() {
+  (void)IDX_Close(*this);
+}
 
-char IDX_FILE::mode() const { return open_ ? open_->mode() : '\0'; }
+char IDX_FILE::mode() const {
+  return open_ ? open_->mode() : '\0';
+}
 
-bool IDX_FILE::readOnly() const { return open_ && open_->readOnly(); }
+bool IDX_FILE::readOnly() const {
+  return open_ && open_->readOnly();
+}
 
 void IDX_FILE::forbidChanges() {
   if (open_) {
@@ -69,7 +75,9 @@ Status IDX_Open(IDX_FILE& file, const std::string& path, char mode, int access,
   return OpenFile::open(file, path, mode, access, keys);
 }
 
-Status IDX_Close(IDX_FILE& file) { return OpenFile::close(file); }
+Status IDX_Close(IDX_FILE& file) {
+  return OpenFile::close(file);
+}
 
 Status IDX_Flush(IDX_FILE& file) {
   return with(file, [](OpenFile& open) { return open.flush(); });
@@ -85,8 +93,7 @@ Status IDX_SetIndexAttribute(IDX_FILE& file, int index, int tree) {
 
 Status IDX_CopyFile(IDX_FILE& source, IDX_FILE& destination) {
   return with(source, [&](OpenFile& from) {
-    return with(destination,
-                [&](OpenFile& to) { return from.copyTo(to, destination.path()); });
+    return with(destination, [&](OpenFile& to) { return from.copyTo(to, destination.path()); });
   });
 }
 
@@ -99,7 +106,9 @@ IDX_BRACKET::IDX_BRACKET(IDX_FILE& file)
   }
 }
 
-IDX_BRACKET::~IDX_BRACKET() { takeBack(); }
+IDX_BRACKET::~IDX_BRACKET() {
+  takeBack();
+}
 
 Status IDX_BRACKET::keep() {
   if (IDX_FILE* file = std::exchange(file_, nullptr); file != nullptr) {
@@ -161,7 +170,8 @@ Status IDX_RecordLockState(IDX_FILE& file) {
 
 Status IDX_GetField(IDX_FILE& file, int keyNo, IDX_TEMPLATE fields, const void* record,
                     int position, IDX_KEY& key) {
-  return with(file, [&](OpenFile& open) { return open.getField(keyNo, fields, record, position, key); });
+  return with(file,
+              [&](OpenFile& open) { return open.getField(keyNo, fields, record, position, key); });
 }
 
 Status IDX_Find(IDX_FILE& file, int index, const void* key, int keyType, IDX_COMPARE compare) {
@@ -202,6 +212,14 @@ Status IDX_NextSerial(IDX_FILE& file, std::uint32_t& number) {
       number = open.takeSerial();
       return Status::ok;
     });
+  });
+}
+
+Status IDX_GetNumbers(IDX_FILE& file, std::uint32_t& next, std::uint32_t& freed) {
+  return readHeader(file, [&](const Header& header) {
+    next = header[Header::nextSerial];
+    freed = header[Header::freedCount];
+    return Status::ok;
   });
 }
 
@@ -254,9 +272,13 @@ Status IDX_GetFileLength(IDX_FILE& file, std::uint64_t& length) {
 
 // ---- The page cache
 
-std::uint32_t IDX_GetCacheSettings() { return PageCache::instance().size; }
+std::uint32_t IDX_GetCacheSettings() {
+  return PageCache::instance().size;
+}
 
-void IDX_SetCacheSettings(std::uint32_t count) { PageCache::instance().size = count; }
+void IDX_SetCacheSettings(std::uint32_t count) {
+  PageCache::instance().size = count;
+}
 
 void IDX_ResetCacheSettings() {
   PageCache::instance().size = PageCache::defaultSize;

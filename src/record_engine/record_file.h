@@ -221,6 +221,8 @@ const IDX_KEY& IDX_CurrentKey(IDX_FILE& file, int index);
 
 /// Hands out a record number that no insert will choose by itself.
 surveyjob::engine::Status IDX_NextSerial(IDX_FILE& file, std::uint32_t& number);
+/// The number that is handed out next, and how many numbers of deleted records wait for reuse.
+surveyjob::engine::Status IDX_GetNumbers(IDX_FILE& file, std::uint32_t& next, std::uint32_t& freed);
 surveyjob::engine::Status IDX_SetNextSerial(IDX_FILE& file, std::uint32_t number);
 surveyjob::engine::Status IDX_GetRecordCount(IDX_FILE& file, std::uint32_t& count);
 surveyjob::engine::Status IDX_SetRecordCount(IDX_FILE& file, std::uint32_t count);

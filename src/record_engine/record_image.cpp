@@ -13,9 +13,15 @@ constexpr std::uint16_t endMark = 0xFFFF;
 constexpr std::uint32_t longestField = 31'232;
 constexpr std::uint8_t zeros[256] = {};
 
-std::uint8_t letter(const IDX_FIELD& field) { return field.type & 0x7F; }
-bool isStored(const IDX_FIELD& field) { return (field.type & IDX_FIELD::notStored) == 0; }
-bool feedsKey(const IDX_FIELD& field) { return field.keyType != 'N' && field.keyType != 'E'; }
+std::uint8_t letter(const IDX_FIELD& field) {
+  return field.type & 0x7F;
+}
+bool isStored(const IDX_FIELD& field) {
+  return (field.type & IDX_FIELD::notStored) == 0;
+}
+bool feedsKey(const IDX_FIELD& field) {
+  return field.keyType != 'N' && field.keyType != 'E';
+}
 
 // Length of the values of fixed length; 0 for all others.
 constexpr std::size_t width(std::uint8_t type) {
@@ -121,7 +127,7 @@ Status checkForWriting(IDX_TEMPLATE fields, const KeyRules& rules, const void* r
     const KeySource value = valueIn(field, record);
     std::size_t length = field.length;
     if (type == 'B') {
-      const bool fits = field.bytes == IDX_BYTES::behind    ? true
+      const bool fits = field.bytes == IDX_BYTES::behind     ? true
                         : field.bytes == IDX_BYTES::inRecord ? value.length <= field.length
                                                              : field.length <= sizeof zeros;
       if (!fits) {
@@ -269,8 +275,7 @@ Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
     const IDX_FIELD& field = fields[i];
     if (field.type == 'B' && field.bytes != IDX_BYTES::zeros && has(i)) {
       const KeySource there = valueIn(field, record);
-      const std::size_t room =
-          field.bytes == IDX_BYTES::inRecord ? field.length : there.length;
+      const std::size_t room = field.bytes == IDX_BYTES::inRecord ? field.length : there.length;
       if ((field.bytes == IDX_BYTES::inRecord || there.bytes != nullptr) &&
           values_[i].length > room) {
         return Status::damagedRecord;
@@ -288,8 +293,8 @@ Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
         std::memset(place, 0, size);
       }
     } else if (field.type == 'S' && field.length != 0) {
-      const std::size_t length = std::min<std::size_t>(
-          value.length != 0 ? value.length - 1 : 0, field.length - 1);
+      const std::size_t length =
+          std::min<std::size_t>(value.length != 0 ? value.length - 1 : 0, field.length - 1);
       if (length != 0) {
         std::memcpy(place, value.bytes, length);
       }

@@ -32,7 +32,9 @@ std::uint32_t pagesFor(IDX_TEMPLATE fields) {
 
 // ---- Numbers
 
-bool OpenFile::isStored(std::uint32_t record) { return static_cast<bool>(findRecord(record)); }
+bool OpenFile::isStored(std::uint32_t record) {
+  return static_cast<bool>(findRecord(record));
+}
 
 Spot OpenFile::findRecord(std::uint32_t record) {
   const Spot spot = tree_.behind({recordIndex, Bound::at, noKey.bytes, record});
@@ -358,7 +360,9 @@ Status OpenFile::erase(IDX_TEMPLATE fields) {
 // ---- Locks of records
 
 // Names the entry that is locked: its index, and its key without the last byte.
-IDX_KEY OpenFile::lockKey() { return {{1, recordIndex}, 2}; }
+IDX_KEY OpenFile::lockKey() {
+  return {{1, recordIndex}, 2};
+}
 
 OpenFile::Owner OpenFile::lockOwner(std::uint32_t record) {
   if (lockedRecord_ == record) {
@@ -371,7 +375,8 @@ OpenFile::Owner OpenFile::lockOwner(std::uint32_t record) {
   const IDX_KEY key = lockKey();
   const Spot spot = tree_.behind({lockIndex, Bound::at, key.bytes, record});
   Owner owner = Owner::nobody;
-  if (spot.isAt(lockIndex, record) && rules_.compare(lockIndex, spot.entry().key(), key.bytes) == 0) {
+  if (spot.isAt(lockIndex, record) &&
+      rules_.compare(lockIndex, spot.entry().key(), key.bytes) == 0) {
     std::uint8_t data[2] = {};
     tree_.read(spot, data, sizeof data);
     const auto slot = load<std::uint16_t>(data);

@@ -83,7 +83,8 @@ Status OpenFile::step(int index, IDX_MOVE move) {
   }
   const Status status = reading([&] {
     Cursor& cursor = cursors_[index];
-    if (move == IDX_MOVE::next && (cursor.state == Cursor::unset || cursor.state == Cursor::beforeFirst)) {
+    if (move == IDX_MOVE::next &&
+        (cursor.state == Cursor::unset || cursor.state == Cursor::beforeFirst)) {
       move = IDX_MOVE::first;
     } else if (move == IDX_MOVE::previous && cursor.state == Cursor::behindLast) {
       move = IDX_MOVE::last;
@@ -148,9 +149,7 @@ Status OpenFile::find(int index, const void* key, int keyType, IDX_COMPARE compa
   if (status == Status::ok) {
     status = reading([&] {
       cursors_[index].crossings = 0;
-      const auto place = [&](Bound::Where where) {
-        return Bound{index, where, wanted.bytes};
-      };
+      const auto place = [&](Bound::Where where) { return Bound{index, where, wanted.bytes}; };
       if (compare == IDX_COMPARE::greater) {
         return arrive(index, tree_.behind(place(Bound::behindKey)), Cursor::behindLast);
       }

@@ -208,16 +208,15 @@ Status OpenFile::openWith(const std::string& path, char mode, int access,
   dedicated_ = mode == 'D';
   pages_.alone = mode == 'E';
   pages_.securityLevel = mode == 'E' ? 3 : 1;
-  const Share share = mode == 'E'   ? Share::none
-                      : mode == 'S' ? Share::readWrite
-                                    : Share::read;
+  const Share share = mode == 'E' ? Share::none : mode == 'S' ? Share::readWrite : Share::read;
   const FileError error = file_.open(path, readOnly_ ? Access::read : Access::readWrite, share);
   if (error != FileError::none) {
     face_.systemError_ = error;
     return Status::openFailed;
   }
   auto body = [&] {
-    // Others may be writing, or may have died while writing: nothing is read before all is in place.
+    // Others may be writing, or may have died while writing: nothing is read before all is in
+    // place.
     if (shared()) {
       lock(headerByte);
       lock(readerBytes, userSlots);

@@ -90,7 +90,9 @@ Spot Tree::behind(const Bound& bound) {
   return next(spot);
 }
 
-Spot Tree::before(const Bound& bound) { return previous(descend(bound)); }
+Spot Tree::before(const Bound& bound) {
+  return previous(descend(bound));
+}
 
 Spot Tree::next(Spot spot) {
   Walk walk(pages_);

@@ -15,7 +15,9 @@ using platform::FileError;
 // At level 0 changes wait until there are so many pages of them.
 constexpr std::size_t mostWaiting = 16'384;
 
-bool ok(FileError error) { return error == FileError::none; }
+bool ok(FileError error) {
+  return error == FileError::none;
+}
 
 // Kept from list to list, unless it was a long one.
 std::vector<std::uint8_t>& listBuffer() {
@@ -35,8 +37,8 @@ Status Pages::finish() {
   changed.reserve(saved_.size());
   const bool waits = alone && securityLevel == 0;
   for (const Saved& saved : saved_) {
-    const bool same = !waits && !saved.fresh &&
-                      std::memcmp(saved.copy.get(), saved.page->bytes, pageSize) == 0;
+    const bool same =
+        !waits && !saved.fresh && std::memcmp(saved.copy.get(), saved.page->bytes, pageSize) == 0;
     if (!saved.wasDirty && !same) {
       changed.push_back(saved.page);
     }
