@@ -6,6 +6,7 @@
 
 #include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 
 #include "object_layer/core/storage.h"
@@ -34,6 +35,7 @@ public:
   AbstractStorageFactoryI* findFactory(std::string const& name) const;  // null when there is none
 
 private:
+  mutable std::mutex guard_;
   std::map<std::string, AbstractStorageFactoryI*> factories_;
 };
 

@@ -88,6 +88,7 @@ private:
   void leaveSlot();
   Enlisted& enlist(DatabaseRegistryHandleC const& database);
   void hold(d_ObjectC* object);
+  void releaseGuests(UnitOfWorkC& work);
   void write(bool isCheckpoint);
   void checkWritable() const;
   void writeBack(bool isCheckpoint);

@@ -31,8 +31,6 @@ public:
   void registerOriginal(d_ObjectC const& object, bool keepOriginals);
 
   bool hasChanges() const { return !created_.empty() || !modified_.empty() || !deleted_.empty(); }
-  // Frees the objects that were created.
-  void discardCreated();
   // Frees the images and empties everything; the created objects are somebody else's by now.
   void clear();
   // Tells each observer of the database about each change.

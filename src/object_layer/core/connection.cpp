@@ -1,0 +1,237 @@
+#include "object_layer/core/connection.h"
+
+#include <surveyjob/errors.h>
+
+#include <atomic>
+#include <mutex>
+
+#include "object_layer/core/database.h"
+#include "object_layer/core/instance.h"
+#include "object_layer/core/locks.h"
+
+namespace ODM {
+
+char const* defaultStorageFactoryName = "Varok_Mosda4";
+
+namespace {
+
+std::atomic<void (*)()> storageStarter{nullptr};
+
+InstanceC<StorageFactoryRegistryC>& registry() {
+  static auto& place = *new InstanceC<StorageFactoryRegistryC>;
+  return place;
+}
+
+}  // namespace
+
+void setStorageStarter(void (*starter)()) {
+  storageStarter = starter;
+}
+
+void startStorage() {
+  if (void (*const starter)() = storageStarter) {
+    starter();
+  }
+}
+
+// ---- Kinds of storage
+
+std::shared_ptr<StorageFactoryRegistryC> StorageFactoryRegistryC::instance() {
+  return registry().get();
+}
+bool StorageFactoryRegistryC::exists() {
+  return registry().exists();
+}
+void StorageFactoryRegistryC::cleanUp() {
+  registry().reset();
+}
+
+bool StorageFactoryRegistryC::registerFactory(std::string const& name,
+                                              AbstractStorageFactoryI* factory) {
+  const std::lock_guard lock(guard_);
+  return !name.empty() && factory != nullptr && factories_.emplace(name, factory).second;
+}
+
+bool StorageFactoryRegistryC::unregisterFactory(std::string const& name) {
+  bool isEmpty = false;
+  {
+    const std::lock_guard lock(guard_);
+    factories_.erase(name);
+    isEmpty = factories_.empty();
+  }
+  if (isEmpty) {
+    cleanUp();
+  }
+  return true;
+}
+
+AbstractStorageFactoryI* StorageFactoryRegistryC::findFactory(std::string const& name) const {
+  const ObjectLayerLock wait(getStorageFactoryMutex());
+  const std::lock_guard lock(guard_);
+  const auto found = factories_.find(name);
+  return found != factories_.end() ? found->second : nullptr;
+}
+
+// ---- Connections
+
+API::BaseC* FileInfoC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::fileInfo);
+}
+
+ConnectionC::~ConnectionC() {
+  if (database_ != nullptr) {
+    database_->detachConnection();
+  }
+  if (storage_ != nullptr) {
+    try {
+      storage_->setNumRectObjectsPerQuadTreeNode(0, false);
+    } catch (...) {  // it goes in any case
+    }
+  }
+}
+
+API::BaseC* ConnectionC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::connection);
+}
+
+StorageI& ConnectionC::storage() const {
+  if (storage_ == nullptr) {
+    raise(20038);
+  }
+  return *storage_;
+}
+
+StorageI& ConnectionC::connected() const {
+  if (!isConnected()) {
+    raise(20038);
+  }
+  return *storage_;
+}
+
+bool ConnectionC::selectStorageType(char const* factoryName) {
+  const bool isGiven = factoryName != nullptr && *factoryName != 0;
+  factory_ = StorageFactoryRegistryC::instance()->findFactory(isGiven ? factoryName
+                                                                      : defaultStorageFactoryName);
+  return factory_ != nullptr;
+}
+
+void ConnectionC::connect(char const* address) {
+  if (factory_ == nullptr) {
+    raise(20032);
+  }
+  if (storage_ != nullptr) {
+    raise(20035);
+  }
+  std::unique_ptr<StorageI> storage(factory_->createStorage());
+  if (storage == nullptr) {
+    raise(20032);
+  }
+  storage->connect(address);
+  storage_ = std::move(storage);
+}
+
+void ConnectionC::disconnect() {
+  if (storage_ == nullptr) {
+    return;
+  }
+  if (database_ != nullptr) {
+    database_->dropStorage();
+  }
+  storage_->disconnect();
+  storage_ = nullptr;
+}
+
+char const* ConnectionC::getAddress() const {
+  return isConnected() ? storage_->getAddress() : nullptr;
+}
+
+void ConnectionC::getStorageVersion(std::uint32_t& version) {
+  connected().getStorageVersion(version);
+}
+
+void ConnectionC::produceUniqueDatabaseName(char* buffer) {
+  if (buffer == nullptr) {
+    raise(20003);
+  }
+  connected().produceUniqueDatabaseName(buffer);
+}
+
+void ConnectionC::copyCodelist(char const* targetDatabase, char const* targetDirectory,
+                               char const* sourceDatabase, char const* sourceDirectory) {
+  if (targetDatabase == nullptr || sourceDatabase == nullptr) {
+    raise(20003);
+  }
+  connected().copyCodelist(targetDatabase, targetDirectory, sourceDatabase, sourceDirectory);
+}
+
+void ConnectionC::createDatabase(char const* name) {
+  connected().createDatabase(name);
+}
+void ConnectionC::removeDatabase(char const* name) {
+  connected().removeDatabase(name);
+}
+bool ConnectionC::isDatabaseOpen(char const* name) {
+  return connected().isDatabaseOpen(name);
+}
+
+bool ConnectionC::getFirstDatabaseInfo(DatabaseInfoC* info) {
+  return connected().getFirstDatabaseInfo(info);
+}
+
+bool ConnectionC::getNextDatabaseInfo(DatabaseInfoC* info) {
+  return connected().getNextDatabaseInfo(info);
+}
+
+void ConnectionC::forceDatabaseInfoRefresh(bool flag) {
+  storage().forceDatabaseInfoRefresh(flag);
+}
+
+std::uint32_t ConnectionC::getSize(char const* name) {
+  StorageI& storage = connected();
+  return storage.isDatabaseOpen(name) ? storage.getSizeOfOpenDatabase(name)
+                                      : storage.getSizeOfClosedDatabase(name);
+}
+
+std::uint32_t ConnectionC::getSizeOfLocalCodelist(char const* name) {
+  return connected().getSizeOfLocalCodelist(name);
+}
+
+bool ConnectionC::isEmpty(char const* name) {
+  connected();
+  ConnectionC temporary;  // the walk through the files is a state of its storage
+  temporary.factory_ = factory_;
+  temporary.connect(getAddress());
+  StorageI& storage = temporary.connected();
+  if (storage.isDatabaseOpen(name)) {
+    raise(30016);
+  }
+  FileInfoC file;
+  return !storage.queryDatabaseFile(name, file, false) ||
+         !storage.queryDatabaseFile(name, file, true);
+}
+
+char const* ConnectionC::getGlobalTrafoSetName() {
+  return storage().getGlobalTrafoSetName();
+}
+
+void ConnectionC::compactDatabase(DatabaseInfoC const* database, char const* directory) {
+  storage().compactDatabase(database, directory);
+}
+
+void ConnectionC::compactGlobalTrafoSet(char const* directory) {
+  storage().compactGlobalTrafoSet(directory);
+}
+
+void ConnectionC::setNumRectObjectsPerQuadTreeNode(std::uint32_t count) {
+  storage().setNumRectObjectsPerQuadTreeNode(count, true);
+}
+
+void ConnectionC::activateStdMDBConnection() {
+  if (SDI::VyxMdbInterface* const interface = SDI::VyxMdbInterface::getVyxMdbInterface()) {
+    interface->set_pfReadMdbPointRecord(SDI::readPointRecFromMDB);
+    interface->set_pfSaveMdbPointRecord(nullptr);
+    interface->set_pfUpdateMdbPointRecord(nullptr);
+  }
+}
+
+}  // namespace ODM

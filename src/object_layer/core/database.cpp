@@ -1,0 +1,256 @@
+#include "object_layer/core/database.h"
+
+#include <surveyjob/database.h>
+#include <surveyjob/errors.h>
+
+#include <algorithm>
+
+#include "object_layer/core/connection.h"
+#include "object_layer/core/database_event.h"
+#include "object_layer/core/locks.h"
+#include "object_layer/core/task_context.h"
+
+namespace ODM {
+
+namespace {
+
+constexpr std::uint32_t libraryVersion = 3 | 1 << 26;
+
+}  // namespace
+
+API::BaseC* DatabaseInfoC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::databaseInfo);
+}
+
+API::BaseC* DatabaseEventC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::databaseEvent);
+}
+
+d_DatabaseC::d_DatabaseC(char const* name) : name_(name != nullptr ? name : "") {
+  own_ = DatabaseRegistryC::instance()->registerDatabase(this, name_);
+}
+
+d_DatabaseC& d_DatabaseC::operator=(d_DatabaseC const& other) {
+  if (this == &other || other.getRegistryHandle() == own_) {  // the other one's second name is ours
+    return *this;
+  }
+  std::string name = other.name_;
+  std::vector<DatabaseObserverI*> observers = other.observers_;
+  dropStorage();
+  if (connection_ != nullptr) {
+    connection_->releaseDatabase();
+    connection_ = nullptr;
+  }
+  name_ = std::move(name);
+  observers_ = std::move(observers);
+  other_ = other.getRegistryHandle();
+  return *this;
+}
+
+d_DatabaseC::~d_DatabaseC() {
+  dropStorage();
+  notifyDestroyed();
+  if (connection_ != nullptr) {
+    connection_->releaseDatabase();
+  }
+  own_.getEntry()->setState(DatabaseRegistryEntryC::destroyed);
+  own_.release();
+  try {
+    DatabaseRegistryC::instance()->purge(true);
+  } catch (...) {  // the next database that ends does it
+  }
+}
+
+API::BaseC* d_DatabaseC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::database);
+}
+
+void d_DatabaseC::getOOLayerVersion(std::uint32_t& version) {
+  version = libraryVersion;
+}
+
+void d_DatabaseC::useConnection(ConnectionC* connection) {
+  if (connection == nullptr) {
+    raise(20033);
+  }
+  if (connection->isAlreadyUsedByDatabase()) {
+    raise(20034);
+  }
+  if (connection_ != nullptr) {
+    connection_->releaseDatabase();
+  }
+  connection->useByDatabase(this);
+  connection_ = connection;
+}
+
+void d_DatabaseC::open(char const* name, AccessStatusEnumT access) {
+  StorageI* const storage = connection_ != nullptr ? connection_->getStorage() : nullptr;
+  if (storage == nullptr) {
+    raise(20038);
+  }
+  other_.release();
+  storage_ = storage;
+  storage->openDatabase(name, access, own_);
+  own_.getEntry()->setState(DatabaseRegistryEntryC::open);
+}
+
+void d_DatabaseC::close() {
+  StorageI& storage = openStorage();
+  if (!other_.isNull()) {
+    other_.release();
+    return;
+  }
+  storage.closeDatabase();
+  own_.getEntry()->setState(DatabaseRegistryEntryC::closed);
+  storage_ = nullptr;
+}
+
+void d_DatabaseC::dropStorage() noexcept {
+  other_.release();
+  if (storage_ != nullptr) {
+    try {
+      storage_->closeDatabase();
+    } catch (...) {  // it goes in any case
+    }
+    own_.getEntry()->setState(DatabaseRegistryEntryC::closed);
+    storage_ = nullptr;
+  }
+}
+
+void d_DatabaseC::detachConnection() noexcept {
+  dropStorage();
+  connection_ = nullptr;
+}
+
+StorageI* d_DatabaseC::getStorage() const {
+  if (other_.isNull()) {
+    return storage_;
+  }
+  d_DatabaseC const* const other = other_.getDatabase();
+  return other != nullptr ? other->getStorage() : nullptr;
+}
+
+StorageI& d_DatabaseC::openStorage() const {
+  StorageI* const storage = getStorage();
+  if (storage == nullptr) {
+    raise(20038);
+  }
+  return *storage;
+}
+
+DatabaseRegistryHandleC const& d_DatabaseC::getRegistryHandle() const {
+  return other_.isNull() ? own_ : other_;
+}
+
+void d_DatabaseC::flushOutWriteBuffersToFiles() {
+  openStorage().flushOutWriteBuffersToFiles();
+}
+
+std::uint32_t d_DatabaseC::getSize() const {
+  return openStorage().getSize();
+}
+
+std::uint32_t d_DatabaseC::getSizeOfTransformationSet(d_Ref_AnyC const& transformationSet) const {
+  return openStorage().getSizeOfTransformationSet(transformationSet);
+}
+
+void d_DatabaseC::setSpecificParameter(char const* name, wchar_t const* value) {
+  openStorage().setSpecificParameter(name, value);
+}
+
+wchar_t const* d_DatabaseC::getSpecificParameter(char const* name) const {
+  return openStorage().getSpecificParameter(name);
+}
+
+d_Ref_AnyC d_DatabaseC::lookup_object(char const* name) const {
+  return d_Ref_AnyC(openStorage().lookupRegisteredObject(name));
+}
+
+GPSMeasDataContainerC* d_DatabaseC::createGPSMeasDataContainer(
+    SDI::GPSMeasDataImplC const* data) const {
+  return openStorage().createGPSMeasDataContainer(data);
+}
+
+void d_DatabaseC::set_object_name(d_Ref_AnyC const&, char const*) {
+  raise(20001);
+}
+
+char const* d_DatabaseC::getDBName() const {
+  StorageI* const storage = getStorage();
+  try {
+    return storage != nullptr ? storage->getDatabaseName() : nullptr;
+  } catch (DbErrorC const&) {
+    return nullptr;
+  }
+}
+
+AccessStatusEnumT d_DatabaseC::getAccessStatus() const {
+  StorageI* const storage = getStorage();
+  try {
+    return storage != nullptr ? storage->getAccessStatus() : AccessStatusEnumT{AS_Not_Open};
+  } catch (DbErrorC const&) {
+    return AS_Not_Open;
+  }
+}
+
+// ---- Observers
+
+bool d_DatabaseC::addObserver(DatabaseObserverI* observer) {
+  if (observer == nullptr) {
+    return false;
+  }
+  const ObjectLayerLock lock(getTransactionMutex());
+  if (std::find(observers_.begin(), observers_.end(), observer) != observers_.end()) {
+    return false;
+  }
+  observers_.push_back(observer);
+  return true;
+}
+
+bool d_DatabaseC::removeObserver(DatabaseObserverI* observer) {
+  const ObjectLayerLock lock(getTransactionMutex());
+  const auto found = std::find(observers_.begin(), observers_.end(), observer);
+  if (found == observers_.end()) {
+    return false;
+  }
+  observers_.erase(found);
+  return true;
+}
+
+bool d_DatabaseC::getObserver(std::uint32_t index, DatabaseObserverI** observer) const {
+  if (observer == nullptr || index >= observers_.size()) {
+    return false;
+  }
+  *observer = observers_[index];
+  return true;
+}
+
+void d_DatabaseC::notifyDestroyed() noexcept {
+  for (std::size_t i = 0; i < observers_.size(); ++i) {
+    try {
+      const DatabaseEventC event(DatabaseEventTypes::EK_Database_Destroyed, 0, this, 0, 0, nullptr,
+                                 nullptr, nullptr);
+      observers_[i]->notify(&event);
+    } catch (...) {  // the database goes in any case
+    }
+  }
+}
+
+// ---- The library
+
+void OOMosdaC::init() {
+  startStorage();
+}
+
+void OOMosdaC::cleanUp() {
+  DatabaseRegistryC::cleanUp();
+  TaskContextC::cleanUp();
+  StorageFactoryRegistryC::cleanUp();
+  deleteMutexes();
+}
+
+std::uint32_t OOMosdaC::getVersion() {
+  return libraryVersion;
+}
+
+}  // namespace ODM

@@ -1,0 +1,289 @@
+#include "object_layer/core/object.h"
+
+#include <surveyjob/errors.h>
+
+#include "object_layer/core/database.h"
+#include "object_layer/core/generic_result.h"
+#include "object_layer/core/transaction.h"
+
+namespace ODM {
+
+namespace {
+
+// Walks through the references of an object.
+template <class Visit>
+class References final : public PartsC {
+public:
+  explicit References(Visit visit) : visit_(visit) {}
+
+private:
+  void take(d_Ref_AnyC& reference) override { visit_(reference); }
+  void take(GenericResultC*) override {}
+
+  Visit visit_;
+};
+
+class RefreshedIds final : public PartsC {
+public:
+  explicit RefreshedIds(d_ObjectC::ObjectIdC const& owner) : owner_(owner) {}
+
+private:
+  void take(d_Ref_AnyC& reference) override { reference.refreshObjectId(); }
+  void take(GenericResultC* result) override {
+    if (result != nullptr) {
+      static_cast<void>(owner_);
+    }
+  }
+
+  d_ObjectC::ObjectIdC const& owner_;
+};
+
+class CleanResults final : public PartsC {
+  void take(d_Ref_AnyC&) override {}
+  void take(GenericResultC* result) override {
+    if (result != nullptr) {
+      result->clearModified();
+    }
+  }
+};
+
+}  // namespace
+
+bool d_ObjectC::ObjectIdC::operator<(ObjectIdC const& other) const {
+  if (!(database_ == other.database_)) {
+    return other.database_ < database_;
+  }
+  if (classId_ != other.classId_) {
+    return static_cast<std::int32_t>(classId_) > static_cast<std::int32_t>(other.classId_);
+  }
+  return uniqueId_ > other.uniqueId_;
+}
+
+d_ObjectC::d_ObjectC(DomainClassIDEnumT classId) : id_(DatabaseRegistryHandleC(), classId, 0) {}
+
+d_ObjectC::d_ObjectC(d_ObjectC const& other) : d_ObjectC(other.id_.getClassId()) {}
+
+d_ObjectC::~d_ObjectC() {
+  if (transaction_ != nullptr) {
+    transaction_->forgetObject(this);
+  }
+}
+
+API::BaseC* d_ObjectC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::object, id_.getClassId());
+}
+
+void d_ObjectC::becomeStored(ObjectIdC const& id) {
+  id_ = id;
+  state_ = State::clean;
+}
+
+void d_ObjectC::mark_modified() {
+  if (id_.isNull() || state_ != State::clean) {
+    return;
+  }
+  d_TransactionC& transaction = d_TransactionC::currentActive();
+  if (transaction.isWriting()) {
+    return;
+  }
+  transaction.registerModified(this);
+  state_ = State::modified;
+}
+
+void d_ObjectC::mark_clean() {
+  CleanResults results;
+  listParts(results);
+  state_ = State::clean;
+}
+
+void d_ObjectC::setObjectId(ObjectIdC const& id) {
+  if (transaction_ != nullptr) {
+    transaction_->rekeyObject(this, id);
+  }
+  id_ = id;
+}
+
+bool d_ObjectC::belongsToSameDB(d_Ref_AnyC const& reference) const {
+  return id_.sameDatabaseOrUnset(reference.getObjectId());
+}
+
+void d_ObjectC::refreshReferenceIds() {
+  RefreshedIds ids(id_);
+  listParts(ids);
+}
+
+void d_ObjectC::replaceReference(ObjectIdC const& from, d_Ref_AnyC const& to) {
+  References references([&](d_Ref_AnyC& reference) {
+    if (reference.getObjectId() == from) {
+      reference = to;
+    }
+  });
+  listParts(references);
+}
+
+void d_ObjectC::registerOriginal() {
+  d_TransactionC* const transaction = id_.isStored() ? d_TransactionC::current() : nullptr;
+  if (transaction != nullptr && transaction->is_active()) {
+    transaction->registerOriginal(*this);
+  }
+}
+
+void d_ObjectC::enterDatabase(d_DatabaseC& database) {
+  d_TransactionC& transaction = d_TransactionC::currentActive();
+  id_ = ObjectIdC(database.getRegistryHandle(), id_.getClassId(), 0);
+  References references([this](d_Ref_AnyC& reference) {
+    if (!belongsToSameDB(reference)) {
+      reference.clear();
+    }
+  });
+  listParts(references);
+  transaction.registerNew(this);
+}
+
+void d_ObjectC::listParts(PartsC&) {}
+void d_ObjectC::completeImage(d_ObjectC&) const {}
+
+void d_ObjectC::deleteObject(d_ObjectC* object) {
+  if (object != nullptr && object->id_.isStored()) {
+    d_TransactionC::currentChangeable().deleteStored(*object);
+  }
+  discard(object);
+}
+
+void d_ObjectC::discard(d_ObjectC* object) noexcept {
+  if (object == nullptr) {
+    return;
+  }
+  if (object->transaction_ != nullptr) {
+    object->transaction_->forgetObject(object);
+  }
+  object->id_.clear();  // whatever its parts do from now on concerns nobody
+  delete object;
+}
+
+void checkCreation(d_DatabaseC* database) {
+  if (database == nullptr) {
+    raise(20003);
+  }
+  if (database->getAccessStatus() <= AS_Read_Only) {
+    raise(30018);
+  }
+  d_TransactionC::currentChangeable();
+}
+
+void enterObject(d_ObjectC& object, d_DatabaseC& database) {
+  object.enterDatabase(database);
+}
+
+// ---- References
+
+d_Ref_AnyC& d_Ref_AnyC::operator=(d_ObjectC const* object) {
+  if (object == nullptr) {
+    clear();
+    return *this;
+  }
+  if (object->life_ == nullptr) {
+    object->life_ = std::make_shared<char>();
+  }
+  object_ = std::shared_ptr<d_ObjectC>(object->life_, const_cast<d_ObjectC*>(object));
+  id_ = object->id_;
+  return *this;
+}
+
+API::BaseC* d_Ref_AnyC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::reference);
+}
+
+bool d_Ref_AnyC::refreshObjectId() {
+  d_ObjectC const* const target = hasUniqueId() ? nullptr : object();
+  if (target == nullptr) {
+    return false;
+  }
+  id_ = target->id_;
+  return hasUniqueId();
+}
+
+d_ObjectC* d_Ref_AnyC::resolve(d_ObjectC::ObjectIdC* id) const {
+  if (id != nullptr) {
+    *id = id_;
+  }
+  if (id_.isNull()) {
+    return object();
+  }
+  d_TransactionC& transaction = d_TransactionC::currentActive();
+  if (hasUniqueId()) {
+    return transaction.loadObject(id_);
+  }
+  d_ObjectC* const target = object();
+  if (target == nullptr || !transaction.findObject(target)) {
+    return nullptr;
+  }
+  if (!(target->id_.getDatabase() == id_.getDatabase())) {
+    raise(20013);
+  }
+  if (id != nullptr) {
+    *id = target->id_;
+  }
+  return target;
+}
+
+d_ObjectC* d_Ref_AnyC::resolveAndCache() {
+  d_ObjectC::ObjectIdC id;
+  d_ObjectC* const target = resolve(&id);
+  *this = target;
+  id_ = std::move(id);
+  return target;
+}
+
+void d_Ref_AnyC::delete_object() {
+  if (!is_null()) {
+    d_ObjectC::deleteObject(resolve());
+  }
+  clear();
+}
+
+bool d_Ref_AnyC::IsInDB() const {
+  if (id_.isNull()) {
+    return false;
+  }
+  try {
+    return resolve() != nullptr;
+  } catch (DbErrorC const& error) {
+    if (error.GetKind() != 30002) {
+      throw;
+    }
+    return false;
+  }
+}
+
+bool d_Ref_AnyC::isInTransaction() const {
+  d_ObjectC const* const target = object();
+  if (id_.isNull()) {
+    return target != nullptr;
+  }
+  d_TransactionC const& transaction = d_TransactionC::currentActive();
+  if (hasUniqueId()) {
+    return transaction.isLoaded(id_);
+  }
+  return target != nullptr && transaction.findObject(target) &&
+         target->id_.getDatabase() == id_.getDatabase();
+}
+
+void d_Ref_AnyC::checkClassId(DomainClassIDEnumT classId) const {
+  if (id_.getClassId() != 0 && !id_.hasClassId(classId)) {
+    raise(20005);
+  }
+}
+
+void d_Ref_AnyC::assignObject(d_ObjectC const* object, DomainClassIDEnumT classId) {
+  if (object != nullptr && object->id_.getClassId() != 0 && !object->id_.hasClassId(classId)) {
+    raise(20005);
+  }
+  *this = object;
+}
+
+bool d_Ref_AnyC::operator==(d_Ref_AnyC const& other) const {
+  return hasUniqueId() || other.hasUniqueId() ? id_ == other.id_ : object() == other.object();
+}
+
+}  // namespace ODM

@@ -1,0 +1,37 @@
+#include "object_layer/core/task_context.h"
+
+#include "object_layer/core/instance.h"
+#include "object_layer/core/locks.h"
+
+namespace ODM {
+
+namespace {
+
+InstanceC<TaskContextC>& context() {
+  static auto& place = *new InstanceC<TaskContextC>;
+  return place;
+}
+
+}  // namespace
+
+std::shared_ptr<TaskContextC> TaskContextC::instance() {
+  return context().get();
+}
+void TaskContextC::cleanUp() {
+  context().reset();
+}
+
+std::shared_ptr<TaskSlot> TaskContextC::getSlot() const {
+  const ObjectLayerLock lock(getTaskContextMutex());
+  const auto found = slots_.find(getCurrentTaskId());
+  return found != slots_.end() ? found->second : nullptr;
+}
+
+void TaskContextC::setSlot(std::shared_ptr<TaskSlot> slot) {
+  const ObjectLayerLock lock(getTaskContextMutex());
+  if (slot != nullptr) {
+    slots_[getCurrentTaskId()] = std::move(slot);
+  }
+}
+
+}  // namespace ODM

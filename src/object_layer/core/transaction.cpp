@@ -1,0 +1,461 @@
+// How transactions end. Whatever happens on the way, every storage transaction is ended, every
+// object is freed and the lock is released before an error reaches the caller.
+#include "object_layer/core/transaction.h"
+
+#include <surveyjob/errors.h>
+
+#include <exception>
+#include <iterator>
+#include <vector>
+
+#include "object_layer/core/database.h"
+#include "object_layer/core/storage.h"
+
+namespace ODM {
+
+namespace {
+
+// Null for a database that is closed or gone.
+StorageI* openStorage(DatabaseRegistryHandleC const& database) {
+  d_DatabaseC const* const present = database.isOpen() ? database.getDatabase() : nullptr;
+  return present != nullptr ? present->getStorage() : nullptr;
+}
+
+// False when the call raises anything.
+template <class Call>
+bool succeeds(Call call) {
+  try {
+    call();
+    return true;
+  } catch (...) {
+    return false;
+  }
+}
+
+}  // namespace
+
+d_TransactionC::~d_TransactionC() {
+  if (state_ == State::active) {
+    succeeds([this] { abort(); });
+  }
+  leaveSlot();
+}
+
+API::BaseC* d_TransactionC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::transaction);
+}
+
+void d_TransactionC::takeLock() {
+  if (!lock_) {
+    lock_.emplace(getTransactionMutex());
+  }
+}
+
+// The slot may be another task's by now, or belong to nobody any more.
+void d_TransactionC::leaveSlot() {
+  if (slot_ != nullptr) {
+    d_TransactionC* self = this;
+    slot_->transaction.compare_exchange_strong(self, nullptr);
+    slot_ = nullptr;
+  }
+}
+
+void d_TransactionC::begin(bool keepOriginals, bool allowDirtyReadOnly) {
+  if (state_ != State::idle) {
+    raise(20048);
+  }
+  if (!allowDirtyReadOnly) {
+    takeLock();
+  }
+  try {
+    const std::shared_ptr<TaskContextC> context = TaskContextC::instance();
+    std::shared_ptr<TaskSlot> slot = context->getSlot();
+    if (slot == nullptr) {
+      slot = std::make_shared<TaskSlot>();
+      context->setSlot(slot);
+    }
+    d_TransactionC const* const present = slot->transaction;
+    if (present != nullptr && present->state_ != State::idle) {
+      raise(20048);
+    }
+    if (slot != slot_) {
+      leaveSlot();
+    }
+    slot->transaction = this;
+    slot_ = std::move(slot);
+  } catch (...) {
+    lock_.reset();
+    throw;
+  }
+  keepOriginals_ = keepOriginals;
+  allowDirtyReadOnly_ = allowDirtyReadOnly;
+  state_ = State::active;
+}
+
+d_TransactionC* d_TransactionC::current() {
+  const ObjectLayerLock lock(getTransactionMutex());
+  const std::shared_ptr<TaskSlot> slot = TaskContextC::instance()->getSlot();
+  return slot != nullptr ? slot->transaction.load() : nullptr;
+}
+
+d_TransactionC& d_TransactionC::currentActive() {
+  d_TransactionC* const transaction = current();
+  if (transaction == nullptr || !transaction->is_active()) {
+    raise(20047);
+  }
+  return *transaction;
+}
+
+d_TransactionC& d_TransactionC::currentChangeable() {
+  d_TransactionC& transaction = currentActive();
+  if (transaction.isWriting()) {
+    raise(20047);
+  }
+  return transaction;
+}
+
+// ---- The end
+
+void d_TransactionC::commit() {
+  write(false);
+  const bool ended = endStorageTransactions(true);
+  finish();
+  if (!ended) {
+    raise(10005);
+  }
+}
+
+void d_TransactionC::checkpoint() {
+  write(true);
+  for (auto const& [database, enlisted] : databases_) {
+    if (enlisted.work == nullptr) {
+      continue;
+    }
+    // What the storage has written stays, and is found by its new id.
+    const std::vector<d_ObjectC*> created(enlisted.work->created().begin(),
+                                          enlisted.work->created().end());
+    for (d_ObjectC* object : created) {
+      if (!object->getObjectId().isStored()) {
+        d_ObjectC::discard(object);
+      }
+    }
+    releaseGuests(*enlisted.work);
+    enlisted.work->clear();
+  }
+  state_ = State::active;
+}
+
+void d_TransactionC::abort() {
+  if (state_ != State::active) {
+    raise(20047);
+  }
+  state_ = State::aborting;
+  std::exception_ptr first;
+  for (auto const& [database, enlisted] : databases_) {
+    try {
+      if (StorageI* const storage = openStorage(database)) {
+        storage->abortTransaction();
+      }
+    } catch (...) {
+      if (first == nullptr) {
+        first = std::current_exception();
+      }
+    }
+  }
+  finish();
+  if (first != nullptr) {
+    std::rethrow_exception(first);
+  }
+}
+
+// Hands over all changes and tells the observers.
+void d_TransactionC::write(bool isCheckpoint) {
+  if (state_ != State::active) {
+    raise(20047);
+  }
+  takeLock();
+  try {
+    checkWritable();
+    writeBack(isCheckpoint);
+  } catch (...) {
+    const bool aborted = endStorageTransactions(false);
+    finish();
+    if (!aborted) {
+      raise(isCheckpoint ? 40007 : 10005);
+    }
+    throw;
+  }
+  for (auto const& [database, enlisted] : databases_) {
+    if (enlisted.work != nullptr) {
+      enlisted.work->notifyObservers();
+    }
+  }
+}
+
+// Before anything is written: can everything be written?
+void d_TransactionC::checkWritable() const {
+  for (auto const& [database, enlisted] : databases_) {
+    if (enlisted.work != nullptr && enlisted.work->hasChanges()) {
+      if (allowDirtyReadOnly_) {
+        raise(20049);
+      }
+      if (openStorage(database) == nullptr) {
+        raise(20039);
+      }
+    }
+  }
+}
+
+void d_TransactionC::writeBack(bool isCheckpoint) {
+  state_ = State::writing;
+  for (auto place = databases_.begin(); place != databases_.end(); ++place) {
+    UnitOfWorkC* const work = place->second.work.get();
+    StorageI* const storage = work != nullptr ? openStorage(place->first) : nullptr;
+    if (storage == nullptr) {
+      continue;
+    }
+    try {
+      storage->startTransaction(false);
+      storage->prepareWrite();
+      storage->commitUnitOfWork(work, keepOriginals_);
+      if (isCheckpoint) {
+        storage->checkpointTransaction();
+      }
+    } catch (...) {
+      if (!takeBack(place)) {
+        raise(10005);
+      }
+      throw;
+    }
+  }
+}
+
+// Lets the storages revert what they have written, from the last database back to the first one.
+bool d_TransactionC::takeBack(Databases::iterator last) {
+  bool complete = true;
+  for (auto place = std::make_reverse_iterator(std::next(last)); place != databases_.rend();
+       ++place) {
+    UnitOfWorkC* const work = place->second.work.get();
+    StorageI* const storage = work != nullptr ? openStorage(place->first) : nullptr;
+    if (storage == nullptr) {
+      continue;
+    }
+    complete &= succeeds([&] {
+      storage->startTransaction(false);
+      storage->prepareWrite();
+      storage->flushUnitOfWork(work, keepOriginals_);
+    });
+  }
+  return complete;
+}
+
+bool d_TransactionC::endStorageTransactions(bool commits) {
+  bool complete = true;
+  for (auto const& [database, enlisted] : databases_) {
+    StorageI* const storage = enlisted.work != nullptr ? openStorage(database) : nullptr;
+    if (storage == nullptr) {
+      continue;
+    }
+    if (!succeeds([&] { commits ? storage->commitTransaction() : storage->abortTransaction(); })) {
+      complete = false;
+      succeeds([&] { storage->abortTransaction(); });
+    }
+  }
+  return complete;
+}
+
+void d_TransactionC::finish() {
+  reset();
+  state_ = State::idle;
+  lock_.reset();
+}
+
+// Ends what still runs in the storages, those that were only read from, and frees all objects.
+void d_TransactionC::reset() {
+  for (auto const& [database, enlisted] : databases_) {
+    if (StorageI* const storage = openStorage(database)) {
+      succeeds([&] { storage->abortTransaction(); });
+    }
+    if (enlisted.work != nullptr) {
+      releaseGuests(*enlisted.work);
+    }
+  }
+  databases_.clear();
+  loaded_.clear();
+  for (d_ObjectC const* held : std::exchange(held_, {})) {
+    auto* const object = const_cast<d_ObjectC*>(held);
+    object->transaction_ = nullptr;
+    d_ObjectC::discard(object);
+  }
+}
+
+// ---- Objects
+
+d_TransactionC::Enlisted& d_TransactionC::enlist(DatabaseRegistryHandleC const& database) {
+  const auto found = databases_.find(database);
+  const std::uint32_t opening = database.isNull() ? 0 : database.getEntry()->getOpenings();
+  if (found != databases_.end() && (found->second.opening == opening || !database.isOpen())) {
+    return found->second;
+  }
+  if (!database.isOpen() || database.getDatabase() == nullptr) {
+    raise(20039);
+  }
+  StorageI* const storage = openStorage(database);
+  if (storage == nullptr) {
+    raise(20038);
+  }
+  const auto [place, isNew] = databases_.try_emplace(database);
+  try {
+    storage->startTransaction(allowDirtyReadOnly_);
+  } catch (...) {
+    if (isNew) {
+      databases_.erase(place);
+    }
+    throw;
+  }
+  place->second.opening = opening;
+  return place->second;
+}
+
+void d_TransactionC::enlistDatabase(DatabaseRegistryHandleC const& database) {
+  enlist(database);
+}
+
+UnitOfWorkC& d_TransactionC::getUnitOfWork(DatabaseRegistryHandleC const& database) {
+  Enlisted& enlisted = enlist(database);
+  if (enlisted.work == nullptr) {
+    enlisted.work = std::make_unique<UnitOfWorkC>(database);
+  }
+  return *enlisted.work;
+}
+
+void d_TransactionC::hold(d_ObjectC* object) {
+  held_.insert(object);
+  object->transaction_ = this;
+}
+
+d_ObjectC* d_TransactionC::loadObject(d_ObjectC::ObjectIdC const& id) {
+  const auto found = loaded_.find(id);
+  if (found != loaded_.end()) {
+    return found->second;
+  }
+  std::unique_ptr<d_ObjectC> object = readObject(id);
+  if (object != nullptr) {
+    hold(object.get());
+    loaded_.emplace(id, object.get());
+  }
+  return object.release();
+}
+
+std::unique_ptr<d_ObjectC> d_TransactionC::readObject(d_ObjectC::ObjectIdC const& id) {
+  const ObjectLayerLock lock(getTransactionMutex());
+  if (id.isNull()) {
+    raise(20013);
+  }
+  if (id.getClassId() == 0) {
+    raise(20014);
+  }
+  enlist(id.getDatabase());
+  StorageI* const storage = openStorage(id.getDatabase());
+  if (storage == nullptr) {
+    raise(20039);  // closed since it was enlisted
+  }
+  ClassMapperI* const mapper = storage->getClassMapper(id.getClassId());
+  if (mapper == nullptr) {
+    raise(10003);
+  }
+  std::unique_ptr<d_ObjectC> object;
+  try {
+    object.reset(mapper->readObject(id));
+  } catch (...) {
+    storage->releaseClassMapper(mapper);
+    throw;
+  }
+  storage->releaseClassMapper(mapper);
+  return object;
+}
+
+void d_TransactionC::registerNew(d_ObjectC* object) {
+  UnitOfWorkC& work = getUnitOfWork(object->getObjectId().getDatabase());
+  hold(object);
+  work.addCreated(object);
+}
+
+void d_TransactionC::registerModified(d_ObjectC* object) {
+  if (object->transaction_ != nullptr && object->transaction_ != this) {
+    raise(20047);  // its own transaction is another task's
+  }
+  getUnitOfWork(object->getObjectId().getDatabase()).addModified(object, keepOriginals_);
+  object->transaction_ = this;
+}
+
+// Modified objects that belong to somebody else need not know the transaction any longer.
+void d_TransactionC::releaseGuests(UnitOfWorkC& work) {
+  for (d_ObjectC* object : work.modified()) {
+    if (held_.count(object) == 0) {
+      object->transaction_ = nullptr;
+    }
+  }
+}
+
+void d_TransactionC::registerOriginal(d_ObjectC const& object) {
+  getUnitOfWork(object.getObjectId().getDatabase()).registerOriginal(object, keepOriginals_);
+}
+
+void d_TransactionC::deleteStored(d_ObjectC& object) {
+  const d_ObjectC::ObjectIdC id = object.getObjectId();
+  UnitOfWorkC& work = getUnitOfWork(id.getDatabase());
+  work.registerOriginal(object, keepOriginals_);
+  work.addDeleted(id);
+  d_ObjectC* const held = std::exchange(loaded_[id], nullptr);
+  if (held != nullptr && held != &object) {
+    d_ObjectC::discard(held);  // the same stored object, read again by somebody
+  }
+}
+
+void d_TransactionC::forgetObject(d_ObjectC* object) noexcept {
+  object->transaction_ = nullptr;
+  held_.erase(object);
+  const auto loaded = loaded_.find(object->getObjectId());
+  if (loaded != loaded_.end() && loaded->second == object) {
+    loaded_.erase(loaded);
+  }
+  const auto place = databases_.find(object->getObjectId().getDatabase());
+  if (place != databases_.end() && place->second.work != nullptr) {
+    place->second.work->removeObject(object);
+  }
+}
+
+bool d_TransactionC::lookupLoaded(d_ObjectC::ObjectIdC const& id, d_ObjectC*& object) const {
+  const auto found = loaded_.find(id);
+  if (found == loaded_.end()) {
+    return false;
+  }
+  object = found->second;
+  return true;
+}
+
+void d_TransactionC::rekeyObject(d_ObjectC* object, d_ObjectC::ObjectIdC const& to) {
+  d_ObjectC::ObjectIdC const& from = object->getObjectId();
+  if (from == to || held_.count(object) == 0) {
+    return;
+  }
+  if (to.isStored()) {
+    loaded_[to] = object;
+  }
+  const auto former = loaded_.find(from);
+  if (former != loaded_.end() && former->second == object) {
+    loaded_.erase(former);
+  }
+}
+
+void d_TransactionC::replaceAbstractPointReference(d_Ref_AnyC const& from, d_Ref_AnyC const& to) {
+  for (auto const& [id, object] : loaded_) {
+    if (object != nullptr && (id.hasClassId(ClassTraits<TechnicalPointC>::id) ||
+                              id.hasClassId(ClassTraits<CodeInstanceC>::id))) {
+      object->replaceReference(from.getObjectId(), to);
+    }
+  }
+}
+
+}  // namespace ODM

@@ -1,0 +1,107 @@
+#include "object_layer/core/unit_of_work.h"
+
+#include <memory>
+
+#include "object_layer/core/database.h"
+#include "object_layer/core/database_event.h"
+
+namespace ODM {
+
+UnitOfWorkC::UnitOfWorkC(DatabaseRegistryHandleC database) : database_(std::move(database)) {
+  d_DatabaseC const* const observed = database_.getDatabase();
+  notifies_ = observed != nullptr && observed->getObserverCount() > 0;
+}
+
+void UnitOfWorkC::addCreated(d_ObjectC* object) {
+  if (object != nullptr) {
+    created_.add(object);
+  }
+}
+
+void UnitOfWorkC::addModified(d_ObjectC* object, bool keepOriginals) {
+  registerOriginal(*object, keepOriginals);
+  modified_.add(object);
+}
+
+void UnitOfWorkC::addDeleted(d_ObjectC::ObjectIdC const& id) {
+  if (id.getUniqueId() != 0) {
+    deleted_.add(id);
+  }
+}
+
+void UnitOfWorkC::removeObject(d_ObjectC* object) {
+  modified_.remove(object);
+  created_.remove(object);
+}
+
+void UnitOfWorkC::registerOriginal(d_ObjectC const& object, bool keepOriginals) {
+  if ((!keepOriginals && !notifies_) || originals_.count(object.getObjectId()) != 0) {
+    return;
+  }
+  std::unique_ptr<d_ObjectC> image(object.clone());
+  object.completeImage(*image);
+  image->setObjectId(object.getObjectId());
+  originals_.emplace(object.getObjectId(), image.get());
+  image.release();
+}
+
+void UnitOfWorkC::clear() {
+  for (auto const& [id, image] : originals_) {
+    d_ObjectC::discard(image);
+  }
+  originals_.clear();
+  createdRecords_.clear();
+  updatedRecords_.clear();
+  deletedRecords_.clear();
+  created_.clear();
+  modified_.clear();
+  deleted_.clear();
+}
+
+d_ObjectC* UnitOfWorkC::findOriginal(d_ObjectC::ObjectIdC const& id) const {
+  const auto found = originals_.find(id);
+  return found != originals_.end() ? found->second : nullptr;
+}
+
+void UnitOfWorkC::notifyObservers() const {
+  d_DatabaseC* const database = database_.getDatabase();
+  DatabaseObserverI* observer = nullptr;
+  for (std::uint32_t i = 0; database != nullptr && database->getObserver(i, &observer); ++i) {
+    notify(*observer, *database);
+  }
+}
+
+void UnitOfWorkC::notify(DatabaseObserverI& observer, d_DatabaseC& database) const {
+  TransactionInfoC info;
+  info.created = static_cast<std::uint32_t>(created_.size());
+  info.modified = static_cast<std::uint32_t>(modified_.size());
+  info.deleted = static_cast<std::uint32_t>(deleted_.size());
+  info.total = info.created + info.modified + info.deleted;
+
+  std::uint32_t sent = 0;
+  const auto send = [&](DatabaseEventTypes::EventKindT kind, d_ObjectC::ObjectIdC const& id,
+                        d_ObjectC* object, d_ObjectC* original) {
+    const std::uint32_t flags =
+        (sent == 0 ? std::uint32_t{DatabaseEventTypes::EF_First} : 0) |
+        (sent + 1 == info.total ? std::uint32_t{DatabaseEventTypes::EF_Last} : 0);
+    ++sent;
+    try {
+      const DatabaseEventC event(kind, flags, &database, id.getClassId(), id.getUniqueId(), object,
+                                 original, &info);
+      observer.notify(&event);
+    } catch (...) {  // an observer can't stop a commit
+    }
+  };
+  for (d_ObjectC* object : created_) {
+    send(DatabaseEventTypes::EK_Created, object->getObjectId(), object, nullptr);
+  }
+  for (d_ObjectC* object : modified_) {
+    send(DatabaseEventTypes::EK_Modified, object->getObjectId(), object,
+         findOriginal(object->getObjectId()));
+  }
+  for (d_ObjectC::ObjectIdC const& id : deleted_) {
+    send(DatabaseEventTypes::EK_Deleted, id, nullptr, findOriginal(id));
+  }
+}
+
+}  // namespace ODM
