@@ -572,6 +572,7 @@ public:
   static std::uint32_t GetMaxObjectSize();  // 15,360
 
 private:
+  friend class surveyjob::geometry::ObjectFile;
   friend struct surveyjob::geometry::Access;
   std::unique_ptr<surveyjob::geometry::ObjectFile> file_;
 };

@@ -1,0 +1,127 @@
+// The object file: a file of objects of up to 15,360 bytes, known by number. Parts of large
+// geometries (X24) and the nodes of spatial indexes (X22) are kept in such files.
+//
+//   header, 64 bytes:
+//     0  u32  mark "GOBF"
+//     4  u8   version, 1
+//     5  u8   the owner's mark, 0 or 1
+//     6  u16  0
+//     8  u32  end of the file, in units of 64 bytes
+//    12  9 x u32  first free place of each size
+//    48  12 x u8  0
+//    60  u32  checksum of the 60 bytes before
+//
+//   then places of 64 x 2^k bytes, k from 0 to 8:
+//     0  u8   state: 1 free, 2 an object, 3 an object whose bytes are in another place
+//     1  u8   k
+//     2  u16  0
+//     4  u32  the object's size; of a free place the next free one of its size, or 0; of an object
+//             elsewhere that place
+//     8  u32  checksum of the object's number and its bytes, or else of this place and the field
+//             before
+//    12  u32  0
+//    16  the bytes
+//
+// An object's number is its place in units of 64 bytes, so there is no table and opening reads the
+// header alone. Taking a place writes the header first, giving one back writes it last: a killed
+// process costs room, never an object. After a power cut the header may be older than the places
+// or newer; so a place is taken only if its own state says that it is free, and what lies behind
+// the header's end is left alone.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "platform/file.h"
+#include "surveyjob/geometry.h"
+
+namespace surveyjob::geometry {
+
+class ObjectFile {
+public:
+  static constexpr std::uint32_t maxObjectSize = 15'360;
+  static constexpr std::uint32_t headSize = 16;  // of a place
+
+  /// What stands behind the interface's file.
+  static ObjectFile& of(GMP::DataFileC& file) { return *file.file_; }
+
+  GMP::ResultT create(const std::string& path);
+  GMP::ResultT open(const std::string& path);
+  void close();
+  bool isOpen() const { return file_.isOpen(); }
+  const std::string& path() const { return file_.path(); }
+
+  std::uint32_t securityLevel() const { return securityLevel_; }
+  void setSecurityLevel(std::uint32_t level) { securityLevel_ = level; }
+  bool isMarked() const { return header_.marked; }
+  GMP::ResultT setMark(bool marked);
+
+  /// The object's bytes, which stay until the next call.
+  GMP::ResultT read(std::uint32_t id, std::span<const std::byte>& content,
+                    std::uint32_t* checksum = nullptr);
+  /// Stores a new object, when `id` is 0, or another content of an old one. Whatever happens in
+  /// between, the object has the old content or the new one.
+  GMP::ResultT store(std::uint32_t& id, std::span<const std::byte> content);
+  /// Success too when there is no such object.
+  GMP::ResultT remove(std::uint32_t id);
+
+  /// Holds the flush back until it ends, so that several calls together have one.
+  class OneFlush {
+  public:
+    explicit OneFlush(ObjectFile& file) : file_(file) { ++file_.heldFlushes_; }
+    ~OneFlush() { end(); }
+    OneFlush(const OneFlush&) = delete;
+    OneFlush& operator=(const OneFlush&) = delete;
+    /// Flushes if something was written that needs it.
+    GMP::ResultT end();
+
+  private:
+    ObjectFile& file_;
+    bool ended_ = false;
+  };
+
+  // Many objects in one go: take all places, write them, and when something names them, give back
+  // those that they replace. What was taken since `checkpoint` can be taken back until then.
+
+  struct Header {
+    std::uint32_t end = 1;
+    std::array<std::uint32_t, 9> free{};
+    bool marked = false;
+    bool operator==(const Header&) const = default;
+  };
+  Header checkpoint() const { return header_; }
+  void takeBack(const Header& checkpoint);
+  GMP::ResultT take(std::size_t size, std::uint32_t& id);
+  GMP::ResultT write(std::uint32_t id, std::span<const std::byte> content,
+                     std::uint32_t* checksum = nullptr);
+  GMP::ResultT giveBack(std::span<const std::uint32_t> ids);
+  /// Flushes when this level, or the file's own, asks for it.
+  GMP::ResultT finish(std::uint32_t level = 0);
+
+private:
+  struct Head;
+
+  GMP::ResultT readHead(std::uint32_t place, Head& head);
+  GMP::ResultT writeHead(std::uint32_t place, const Head& head);
+  GMP::ResultT writePlace(std::uint32_t place, unsigned k, std::uint32_t id,
+                          std::span<const std::byte> content, std::uint32_t* checksum = nullptr);
+  GMP::ResultT replace(std::uint32_t id, std::span<const std::byte> content);
+  GMP::ResultT writeHeader(bool flushed = false);
+
+  platform::File file_;
+  Header header_;
+  Header written_;  // as it is in the file, unless `isUncertain_`
+  bool isUncertain_ = false;
+  std::uint32_t securityLevel_ = 0;
+  std::uint32_t heldFlushes_ = 0;
+  bool flushWaits_ = false;
+  std::unordered_set<std::uint32_t> taken_;  // free places that may not be written yet
+  std::vector<std::byte> buffer_;            // one place
+};
+
+}  // namespace surveyjob::geometry
