@@ -634,12 +634,16 @@ protected:
   friend class surveyjob::geometry::QuadTree;
   std::uint32_t id_ = 0;
   TypeT type_ = Undefined;
-  EnvelopeC envelope_;  // a point is one without extent
+  bool isPoint_ = false;  // a rectangle may have type 1 too
+  EnvelopeC envelope_;    // a point is one without extent
 };
 
 class QuadTreePointC : public QuadTreeObjectC {  // type 1
 public:
-  QuadTreePointC() { type_ = Point; }
+  QuadTreePointC() {
+    type_ = Point;
+    isPoint_ = true;
+  }
   void SetCoords(double x, double y) { envelope_.SetXYCoords(x, y, x, y); }
 };
 

@@ -77,7 +77,7 @@ ResultT ObjectFile::create(const std::string& path) {
     return Failed;
   }
   header_ = Header{};
-  if (writeHeader() == 0 && file_.flush() == FileError::none &&
+  if (writeHeader() == 0 && flush() == 0 &&
       file_.rename(path, platform::Existing::refuse) == FileError::none) {
     // Not being able to flush the directory is no reason to take the file away again.
     static_cast<void>(platform::flushDirectory(platform::directoryOf(path)));
@@ -169,7 +169,7 @@ ResultT ObjectFile::setMark(bool marked) {
     return 0;
   }
   // Taking the mark away says that everything before it is on the disk.
-  if (!marked && file_.flush() != FileError::none) {
+  if (!marked && flush() != 0) {
     return Failed;
   }
   header_.marked = marked;
@@ -323,6 +323,14 @@ ResultT ObjectFile::giveBack(std::span<const std::uint32_t> ids) {
   return writeHeader();
 }
 
+ResultT ObjectFile::flush() {
+  if (file_.flush() == FileError::none) {
+    return 0;
+  }
+  isUncertain_ = true;  // the system may have given up what it could not write
+  return Failed;
+}
+
 ResultT ObjectFile::finish(std::uint32_t level) {
   taken_.clear();
   if (std::max(level, securityLevel_) < 2) {
@@ -332,7 +340,7 @@ ResultT ObjectFile::finish(std::uint32_t level) {
     flushWaits_ = true;
     return 0;
   }
-  return result(file_.flush());
+  return flush();
 }
 
 ResultT ObjectFile::OneFlush::end() {
@@ -340,7 +348,7 @@ ResultT ObjectFile::OneFlush::end() {
       !std::exchange(file_.flushWaits_, false)) {
     return 0;
   }
-  return result(file_.file_.flush());
+  return file_.flush();
 }
 
 ResultT ObjectFile::store(std::uint32_t& id, std::span<const std::byte> content) {
@@ -372,15 +380,20 @@ ResultT ObjectFile::replace(std::uint32_t id, std::span<const std::byte> content
     if (writePlace(id, head.k, id, content) != 0) {
       return Failed;
     }
+    const ResultT status = finish();
+    if (status != 0 || old == 0) {
+      return status;
+    }
   } else {
     // Longer than what reaches the disk in one piece: first the bytes, then the link to them.
     const Header before = checkpoint();
     std::uint32_t place = 0;
     if (take(content.size(), place) != 0 || writeHeader() != 0 ||
-        writePlace(place, sizeClass(content.size()), id, content) != 0 || finish() != 0) {
+        writePlace(place, sizeClass(content.size()), id, content) != 0 || flush() != 0) {
       takeBack(before);
       return Failed;
     }
+    taken_.clear();
     head.state = Head::elsewhere;
     head.value = place;
     head.checksum = head.checksumOfLink(id);
@@ -388,11 +401,9 @@ ResultT ObjectFile::replace(std::uint32_t id, std::span<const std::byte> content
       return Failed;  // which of the two contents it has is not known: both stay
     }
   }
-  ResultT status = finish();
-  if (status == 0 && old != 0) {
-    status = giveBack(std::span(&old, 1));
-  }
-  return status;
+  // What the old bytes took is free when nothing on the disk names it any more.
+  const ResultT status = flush();
+  return status != 0 || old == 0 ? status : giveBack(std::span(&old, 1));
 }
 
 ResultT ObjectFile::remove(std::uint32_t id) {

@@ -112,6 +112,7 @@ private:
                           std::span<const std::byte> content, std::uint32_t* checksum = nullptr);
   GMP::ResultT replace(std::uint32_t id, std::span<const std::byte> content);
   GMP::ResultT writeHeader(bool flushed = false);
+  GMP::ResultT flush();
 
   platform::File file_;
   Header header_;

@@ -1,0 +1,154 @@
+// The nodes of a quad tree: objects of one kind, points or rectangles, in the order of quadrants
+// (quad_tree_entries.h), cut into nodes and held together like a B-tree. A branch knows the box
+// around everything below it.
+//
+//   node:   u8 level, and then
+//           level 0: the objects. A point: u32 id, f64 x, y; a rectangle: u8 type, u32 id, f64 x1,
+//                    y1, x2, y2
+//           above:   branches: u32 node, f64 x1, y1, x2, y2, and where the branch begins in the
+//                    order: u64 x, y, u16 size, u32 id
+//
+// Nodes have numbers, so that one can be stored elsewhere without a change to those that name it.
+// Number n stands at places 2n and 2n + 1 of the table of nodes (place, checksum; of an unused
+// number the next unused one and 0), which begins with the number to be given next and the first
+// unused one. A second table has the node of each object.
+//
+// A change first reads, splits and reserves all that it needs, which may fail and changes nothing
+// that anybody sees, and then cannot fail any more.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "geometry/quad_tree_entries.h"
+#include "geometry/quad_tree_numbers.h"
+#include "geometry/quad_tree_storage.h"
+
+namespace surveyjob::geometry {
+
+struct TreeBranch {
+  static constexpr std::uint32_t storedSize = 58;
+
+  OrderKey begin;
+  Box box;
+  std::uint32_t node;
+};
+
+template <class Entry>
+struct TreeNode : TreePart {
+  unsigned level = 0;
+  std::vector<Entry> entries;        // of level 0
+  std::vector<TreeBranch> branches;  // of the others
+
+  std::size_t count() const { return level == 0 ? entries.size() : branches.size(); }
+  Box box() const {
+    Box box = Box::nothing();
+    for (const Entry& entry : entries) {
+      box.extend(entry.box());
+    }
+    for (const TreeBranch& branch : branches) {
+      box.extend(branch.box);
+    }
+    return box;
+  }
+  /// The branch in whose part of the order the key lies.
+  std::size_t branchOf(const OrderKey& key) const {
+    const auto next =
+        std::upper_bound(branches.begin() + 1, branches.end(), key,
+                         [](const OrderKey& a, const TreeBranch& b) { return a < b.begin; });
+    return static_cast<std::size_t>(next - branches.begin()) - 1;
+  }
+  /// The first entry that does not come before the key.
+  std::size_t entryFrom(const OrderKey& key) const {
+    const auto entry =
+        std::lower_bound(entries.begin(), entries.end(), key,
+                         [](const Entry& a, const OrderKey& b) { return a.key() < b; });
+    return static_cast<std::size_t>(entry - entries.begin());
+  }
+};
+
+template <class Entry>
+class NodeTree {
+public:
+  using Node = TreeNode<Entry>;
+  static constexpr unsigned maxLevel = 15;
+
+  explicit NodeTree(TreeStorage& storage) : storage_(storage), table_(storage), nodeOf_(storage) {}
+
+  // Both say whether anything is different now. An object that is there already is moved.
+  bool add(const Entry& entry);
+  bool remove(std::uint32_t id);
+
+  /// When nodes are split; 0: as usual.
+  void setCapacity(std::uint32_t capacity);
+
+  // For walks. Everything changes its meaning when the version changes.
+  std::uint64_t version() const { return version_; }
+  Node* root() { return root_ == 0 ? nullptr : &node(root_); }
+  Node& below(const Node& parent, std::size_t branch);
+
+  // The stored form of a tree: its root and two tables.
+  static constexpr std::uint32_t storedSize = 22;
+  void write(ByteWriter& writer);
+  void read(ByteReader& reader);
+  /// To be called before `write`.
+  void writeParts();
+
+private:
+  static constexpr std::uint32_t branchCapacity = 70;
+  static constexpr std::uint32_t largestNode = ObjectFile::maxObjectSize - 1;
+  static constexpr std::uint32_t slotsPerBlock = 256;
+  using Block = std::array<std::unique_ptr<Node>, slotsPerBlock>;
+
+  struct Step {
+    Node* node;
+    std::size_t index;  // of the branch that was taken, or of the entry
+  };
+  struct Path {
+    std::array<Step, maxLevel + 1> steps;  // from the root
+    std::size_t length = 0;
+    Step& last() { return steps[length - 1]; }
+  };
+
+  std::unique_ptr<Node>& slot(std::uint32_t number);
+  Node& node(std::uint32_t number);
+  std::unique_ptr<Node> readNode(std::uint32_t number);
+  void writeNode(const Node& node, ByteWriter& writer) const;
+  std::uint32_t insertNode(std::unique_ptr<Node> node);
+  void removeNode(std::uint32_t number);
+
+  void expectChanges();
+  void change(Node& node, std::uint32_t number) noexcept;
+  std::uint32_t numberOf(const Path& path, std::size_t step) const {
+    return step == 0 ? root_ : path.steps[step - 1].node->branches[path.steps[step - 1].index].node;
+  }
+
+  std::size_t capacityOf(const Node& node) const {
+    return node.level == 0 ? capacity_ : branchCapacity;
+  }
+  Path pathTo(const OrderKey& key);
+  Path pathWithRoom(const OrderKey& key);
+  Path find(std::uint32_t id, std::uint32_t number);
+  void raise();
+  void split(Node& parent, std::uint32_t parentNumber, std::size_t index);
+  void takeOut(Path& path) noexcept;
+  void putIn(Path& path, const Entry& entry) noexcept;
+  void tidy(const OrderKey& key);
+  bool merge(Node& parent, std::uint32_t parentNumber, std::size_t index);
+
+  TreeStorage& storage_;
+  NumberTable table_;
+  NumberTable nodeOf_;
+  std::uint32_t root_ = 0;
+  std::uint32_t capacity_ = Entry::usualCapacity;
+  std::uint64_t version_ = 1;
+  std::vector<std::unique_ptr<Block>> blocks_;  // the nodes in memory, by number
+  std::vector<std::uint32_t> changed_;          // their numbers, some more than once
+};
+
+extern template class NodeTree<PointEntry>;
+extern template class NodeTree<RectangleEntry>;
+
+}  // namespace surveyjob::geometry

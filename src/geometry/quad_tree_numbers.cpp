@@ -1,0 +1,163 @@
+#include "geometry/quad_tree_numbers.h"
+
+#include <utility>
+
+#include "geometry/bytes.h"
+
+namespace surveyjob::geometry {
+
+void NumberTable::load(PartLink top, unsigned level) {
+  if (level > maxLevel) {
+    throw TreeFailure{};
+  }
+  top_.reset();
+  topLink_ = top;
+  level_ = level;
+}
+
+std::uint32_t NumberTable::Page::used(unsigned level) const {
+  if (level == 0) {
+    std::uint32_t count = pageNumbers;
+    while (count > 0 && numbers[count - 1] == 0) {
+      --count;
+    }
+    return count;
+  }
+  std::uint32_t child = pageLinks;
+  while (child > 0 && numbers[2 * child - 2] == 0 && !(*below)[child - 1]) {
+    --child;
+  }
+  return 2 * child;
+}
+
+NumberTable::Way NumberTable::wayTo(std::uint64_t index) {
+  Way way;
+  way.slot = static_cast<std::uint32_t>(index % pageNumbers);
+  index /= pageNumbers;
+  for (unsigned level = 1; level <= maxLevel; ++level) {
+    way.child[level] = static_cast<std::uint32_t>(index % pageLinks);
+    index /= pageLinks;
+  }
+  return way;
+}
+
+std::unique_ptr<NumberTable::Page> NumberTable::makePage(PartLink link, unsigned level) {
+  auto page = std::make_unique<Page>();
+  if (level > 0) {
+    page->below = std::make_unique<std::array<std::unique_ptr<Page>, pageLinks>>();
+  }
+  if (link.place != 0) {
+    ByteReader reader(storage_.read(link));
+    const std::size_t count = reader.left() / 4;
+    if (reader.left() % 4 != 0 || count > pageNumbers || (level > 0 && count % 2 != 0)) {
+      throw TreeFailure{};
+    }
+    for (std::size_t i = 0; i < count; ++i) {
+      page->numbers[i] = reader.take<std::uint32_t>();
+    }
+    page->place = link.place;
+  }
+  return page;
+}
+
+NumberTable::Page* NumberTable::top() {
+  if (!top_ && topLink_.place != 0) {
+    top_ = makePage(topLink_, level_);
+  }
+  return top_.get();
+}
+
+NumberTable::Page* NumberTable::pageBelow(Page& page, unsigned level, std::uint32_t child) {
+  std::unique_ptr<Page>& below = (*page.below)[child];
+  if (!below && page.link(child).place != 0) {
+    below = makePage(page.link(child), level - 1);
+  }
+  return below.get();
+}
+
+std::uint32_t NumberTable::get(std::uint64_t index) {
+  const Way way = wayTo(index);
+  for (unsigned level = maxLevel; level > level_; --level) {
+    if (way.child[level] != 0) {
+      return 0;
+    }
+  }
+  Page* page = top();
+  for (unsigned level = level_; page && level > 0; --level) {
+    page = pageBelow(*page, level, way.child[level]);
+  }
+  return page ? page->numbers[way.slot] : 0;
+}
+
+std::uint32_t& NumberTable::at(std::uint64_t index) {
+  const Way way = wayTo(index);
+  if (!top()) {
+    top_ = makePage({}, level_);
+  }
+  for (unsigned level = maxLevel; level > level_; --level) {
+    if (way.child[level] != 0) {
+      // Too low: what is the top now becomes the first page below a new one.
+      while (level_ < level) {
+        auto higher = makePage({}, level_ + 1);
+        (*higher->below)[0] = std::move(top_);
+        // A page without a place is written in any case, and the link is set then.
+        Page& old = *(*higher->below)[0];
+        higher->numbers[0] = old.place;
+        higher->numbers[1] = topLink_.checksum;
+        top_ = std::move(higher);
+        top_->isChanged = true;
+        ++level_;
+      }
+    }
+  }
+  Page* page = top_.get();
+  page->isChanged = true;
+  for (unsigned level = level_; level > 0; --level) {
+    Page* below = pageBelow(*page, level, way.child[level]);
+    if (!below) {
+      (*page->below)[way.child[level]] = makePage({}, level - 1);
+      below = (*page->below)[way.child[level]].get();
+    }
+    page = below;
+    page->isChanged = true;
+  }
+  return page->numbers[way.slot];
+}
+
+void NumberTable::takePlaces() {
+  if (top_ && top_->isChanged) {
+    takePlaces(*top_, level_);
+  }
+}
+
+void NumberTable::takePlaces(Page& page, unsigned level) {
+  storage_.take(page, 4 * page.used(level));
+  for (std::uint32_t child = 0; level > 0 && child < pageLinks; ++child) {
+    Page* below = (*page.below)[child].get();
+    if (below && below->isChanged) {
+      takePlaces(*below, level - 1);
+    }
+  }
+}
+
+void NumberTable::write(PartLink& top, std::uint8_t& level) {
+  if (top_ && top_->isChanged) {
+    topLink_ = write(*top_, level_);
+  }
+  top = topLink_;
+  level = static_cast<std::uint8_t>(level_);
+}
+
+PartLink NumberTable::write(Page& page, unsigned level) {
+  for (std::uint32_t child = 0; level > 0 && child < pageLinks; ++child) {
+    Page* below = (*page.below)[child].get();
+    if (below && below->isChanged) {
+      const PartLink link = write(*below, level - 1);
+      page.numbers[2 * child] = link.place;
+      page.numbers[2 * child + 1] = link.checksum;
+    }
+  }
+  return storage_.write(page, std::as_bytes(std::span(page.numbers).first(page.used(level))));
+}
+
+}  // namespace surveyjob::geometry

@@ -1,0 +1,65 @@
+// A growing table of numbers in pages of the object file: 0 wherever nothing was put. A quad tree
+// keeps in one which node an object is in, and in another where its nodes stand.
+//
+//   page of level 0: 252 x u32, the numbers
+//   page above:      126 x (u32 place, u32 checksum) of the pages below, place 0 for none
+//
+// Zeros at the end of a page are not stored. Pages are read when they are needed.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+#include "geometry/quad_tree_storage.h"
+
+namespace surveyjob::geometry {
+
+class NumberTable {
+public:
+  explicit NumberTable(TreeStorage& storage) : storage_(storage) {}
+
+  /// The stored form of a table is its top page and the level of that.
+  void load(PartLink top, unsigned level);
+
+  std::uint32_t get(std::uint64_t index);
+  /// The number itself, to be changed. Its page is in memory from now on, so that asking again
+  /// cannot fail.
+  std::uint32_t& at(std::uint64_t index);
+
+  void takePlaces();
+  void write(PartLink& top, std::uint8_t& level);
+
+private:
+  static constexpr std::uint32_t pageNumbers = 252;
+  static constexpr std::uint32_t pageLinks = pageNumbers / 2;
+  static constexpr unsigned maxLevel = 5;  // enough for 33 bits
+
+  struct Page : TreePart {
+    std::array<std::uint32_t, pageNumbers> numbers{};
+    std::unique_ptr<std::array<std::unique_ptr<Page>, pageLinks>> below;  // those in memory
+
+    PartLink link(std::uint32_t child) const {
+      return {numbers[2 * child], numbers[2 * child + 1]};
+    }
+    std::uint32_t used(unsigned level) const;  // numbers up to the last one that is not 0
+  };
+  struct Way {  // through the pages to a number
+    std::uint32_t slot;
+    std::array<std::uint32_t, maxLevel + 1> child;  // by the level of the page
+  };
+  static Way wayTo(std::uint64_t index);
+
+  std::unique_ptr<Page> makePage(PartLink link, unsigned level);
+  Page* top();
+  Page* pageBelow(Page& page, unsigned level, std::uint32_t child);
+  void takePlaces(Page& page, unsigned level);
+  PartLink write(Page& page, unsigned level);
+
+  TreeStorage& storage_;
+  std::unique_ptr<Page> top_;
+  PartLink topLink_;
+  unsigned level_ = 0;
+};
+
+}  // namespace surveyjob::geometry
