@@ -1,27 +1,13 @@
 // The object file and its objects as the interface shows them.
 #include <algorithm>
-#include <new>
 
+#include "geometry/access.h"
 #include "geometry/object_file.h"
 
 namespace GMP {
 
+using surveyjob::geometry::guarded;
 using surveyjob::geometry::ObjectFile;
-
-namespace {
-
-template <class Action>
-ResultT guarded(Action action) noexcept {
-  try {
-    return action();
-  } catch (const std::bad_alloc&) {
-    return OutOfMemory;
-  } catch (...) {
-    return Failed;
-  }
-}
-
-}  // namespace
 
 DataFileC::DataFileC() : file_(std::make_unique<ObjectFile>()) {}
 DataFileC::~DataFileC() = default;

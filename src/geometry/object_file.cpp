@@ -77,6 +77,7 @@ ResultT ObjectFile::create(const std::string& path) {
     return Failed;
   }
   header_ = Header{};
+  isUncertain_ = true;
   if (writeHeader() == 0 && flush() == 0 &&
       file_.rename(path, platform::Existing::refuse) == FileError::none) {
     // Not being able to flush the directory is no reason to take the file away again.

@@ -194,19 +194,31 @@ auto NodeTree<Entry>::pathWithRoom(const OrderKey& key) -> Path {
 }
 
 template <class Entry>
-auto NodeTree<Entry>::find(std::uint32_t id, std::uint32_t number) -> Path {
-  const Node& leaf = node(number);
+const Entry& NodeTree<Entry>::entryOf(std::uint32_t id, const Node& leaf) const {
   const auto entry = std::find_if(leaf.entries.begin(), leaf.entries.end(),
                                   [id](const Entry& entry) { return entry.id == id; });
   if (entry == leaf.entries.end()) {
     throw TreeFailure{};
   }
-  Path path = pathTo(entry->key());
+  return *entry;
+}
+
+template <class Entry>
+auto NodeTree<Entry>::find(std::uint32_t id, std::uint32_t number) -> Path {
+  const Node& leaf = node(number);
+  const Entry& entry = entryOf(id, leaf);
+  Path path = pathTo(entry.key());
   if (path.last().node != &leaf) {
     throw TreeFailure{};
   }
-  path.last().index = static_cast<std::size_t>(entry - leaf.entries.begin());
+  path.last().index = static_cast<std::size_t>(&entry - leaf.entries.data());
   return path;
+}
+
+template <class Entry>
+bool NodeTree<Entry>::holds(const Entry& entry) {
+  const std::uint32_t number = nodeOf_.get(entry.id);
+  return number != 0 && entryOf(entry.id, node(number)) == entry;
 }
 
 // ---- Splitting and merging: the same objects in other nodes
@@ -223,6 +235,7 @@ void NodeTree<Entry>::raise() {
   higher->branches.push_back({OrderKey{}, old.box(), root_});
   root_ = insertNode(std::move(higher));
   ++version_;
+  ++division_;
 }
 
 template <class Entry>
@@ -261,6 +274,7 @@ void NodeTree<Entry>::split(Node& parent, std::uint32_t parentNumber, std::size_
   change(left, parent.branches[index].node);
   change(parent, parentNumber);
   ++version_;
+  ++division_;
 }
 
 /// Puts what is behind the branch `index + 1` to what is behind `index`, if it fits well.
@@ -301,6 +315,7 @@ bool NodeTree<Entry>::merge(Node& parent, std::uint32_t parentNumber, std::size_
   change(parent, parentNumber);
   removeNode(number);
   ++version_;
+  ++division_;
   return true;
 }
 
@@ -332,6 +347,7 @@ void NodeTree<Entry>::tidy(const OrderKey& key) {
     root_ = only;
     removeNode(old);
     ++version_;
+    ++division_;
   }
 }
 

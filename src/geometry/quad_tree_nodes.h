@@ -84,8 +84,10 @@ public:
   /// When nodes are split; 0: as usual.
   void setCapacity(std::uint32_t capacity);
 
-  // For walks. Everything changes its meaning when the version changes.
-  std::uint64_t version() const { return version_; }
+  // For walks.
+  std::uint64_t version() const { return version_; }    // changes with every object
+  std::uint64_t division() const { return division_; }  // changes when nodes come, go or part
+  bool holds(const Entry& entry);                       // exactly so
   Node* root() { return root_ == 0 ? nullptr : &node(root_); }
   Node& below(const Node& parent, std::size_t branch);
 
@@ -130,6 +132,7 @@ private:
   }
   Path pathTo(const OrderKey& key);
   Path pathWithRoom(const OrderKey& key);
+  const Entry& entryOf(std::uint32_t id, const Node& leaf) const;
   Path find(std::uint32_t id, std::uint32_t number);
   void raise();
   void split(Node& parent, std::uint32_t parentNumber, std::size_t index);
@@ -144,6 +147,7 @@ private:
   std::uint32_t root_ = 0;
   std::uint32_t capacity_ = Entry::usualCapacity;
   std::uint64_t version_ = 1;
+  std::uint64_t division_ = 1;
   std::vector<std::unique_ptr<Block>> blocks_;  // the nodes in memory, by number
   std::vector<std::uint32_t> changed_;          // their numbers, some more than once
 };

@@ -129,17 +129,23 @@ public:
     if (this->treeIsGone()) {
       return false;
     }
-    if (this->version_ != this->tree_.version()) {
+    if (this->version_ == 0 || division_ != this->tree_.division()) {
       waiting_.clear();
       if (const Node* root = this->tree_.root()) {
         push({0, root, wholeNode, {}});
       }
       this->version_ = this->tree_.version();
+      division_ = this->tree_.division();
     }
     while (!waiting_.empty()) {
       const Item item = waiting_.front();
       if (!item.node) {
+        const bool isThere =
+            this->version_ == this->tree_.version() || this->tree_.holds(item.entry);
         pop();
+        if (!isThere) {
+          continue;
+        }
         this->last_ = item.entry;
         QuadTree::deliver(object, item.entry);
         distance = static_cast<double>(std::sqrt(item.distance));
@@ -209,6 +215,7 @@ private:
   }
 
   std::vector<Item> waiting_;
+  std::uint64_t division_ = 0;  // of the tree that the waiting nodes belong to
 };
 
 }  // namespace

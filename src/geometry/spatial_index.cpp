@@ -1,7 +1,7 @@
 // The quad tree and its iterators as the interface shows them.
 #include <cmath>
-#include <new>
 
+#include "geometry/access.h"
 #include "geometry/quad_tree.h"
 #include "geometry/quad_tree_walk.h"
 
@@ -18,16 +18,14 @@ namespace {
 constexpr ResultT noMore = 1;
 
 template <class Action>
-ResultT guarded(Action action) noexcept {
-  try {
-    return action();
-  } catch (const TreeFailure& failure) {
-    return failure.result;
-  } catch (const std::bad_alloc&) {
-    return OutOfMemory;
-  } catch (...) {
-    return Failed;
-  }
+ResultT attempt(Action action) {
+  return surveyjob::geometry::guarded([&] {
+    try {
+      return action();
+    } catch (const TreeFailure& failure) {
+      return failure.result;
+    }
+  });
 }
 
 Box queried(const EnvelopeC& envelope) {
@@ -45,7 +43,7 @@ QuadTreeIteratorC::QuadTreeIteratorC() = default;
 QuadTreeIteratorC::~QuadTreeIteratorC() = default;
 
 ResultT QuadTreeIteratorC::Next(QuadTreeObjectC& object, double* distance) {
-  return guarded([&] {
+  return attempt([&] {
     double found = 0;
     if (!walk_ || !walk_->next(object, found)) {
       return noMore;
@@ -67,7 +65,7 @@ QuadTreeC::QuadTreeC(DataFileC* file) : tree_(std::make_shared<QuadTree>(file)) 
 QuadTreeC::~QuadTreeC() = default;
 
 ResultT QuadTreeC::Load(std::uint32_t id, DataFileC* file) {
-  return guarded([&] {
+  return attempt([&] {
     auto tree = std::make_shared<QuadTree>(file);
     tree->load(id);
     tree->set(tree_->settings());
@@ -77,7 +75,7 @@ ResultT QuadTreeC::Load(std::uint32_t id, DataFileC* file) {
 }
 
 ResultT QuadTreeC::Store() {
-  return guarded([&] {
+  return attempt([&] {
     tree_->store();
     return ResultT{0};
   });
@@ -108,21 +106,21 @@ void QuadTreeC::SetNumObjectsPerNode(std::uint32_t types, std::uint32_t count) {
 }
 
 ResultT QuadTreeC::AddObject(const QuadTreeObjectC& object) {
-  return guarded([&] {
+  return attempt([&] {
     tree_->add(object);
     return ResultT{0};
   });
 }
 
 ResultT QuadTreeC::RemoveObject(const QuadTreeObjectC& object) {
-  return guarded([&] {
+  return attempt([&] {
     tree_->remove(object);
     return ResultT{0};
   });
 }
 
 ResultT QuadTreeC::UpdateObject(const QuadTreeObjectC& old, const QuadTreeObjectC& updated) {
-  return guarded([&] {
+  return attempt([&] {
     tree_->update(old, updated);
     return ResultT{0};
   });
@@ -130,7 +128,7 @@ ResultT QuadTreeC::UpdateObject(const QuadTreeObjectC& old, const QuadTreeObject
 
 ResultT QuadTreeC::QueryObjects(std::uint32_t types, const EnvelopeC& envelope,
                                 QuadTreeIteratorC& iterator) {
-  return guarded([&] {
+  return attempt([&] {
     iterator.walk_ = QuadTreeWalk::make(tree_, {types, queried(envelope)});
     return ResultT{0};
   });
@@ -138,7 +136,7 @@ ResultT QuadTreeC::QueryObjects(std::uint32_t types, const EnvelopeC& envelope,
 
 ResultT QuadTreeC::GetClosestObjects(std::uint32_t types, const EnvelopeC& envelope,
                                      const Point3DC& point, QuadTreeIteratorC& iterator) {
-  return guarded([&] {
+  return attempt([&] {
     const double x = point.GetVertex().GetX(), y = point.GetVertex().GetY();
     if (!std::isfinite(x) || !std::isfinite(y)) {
       return NotFinite;
