@@ -17,7 +17,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "record_engine/record_file.h"
+#include "record_engine/field.h"
 #include "storage_library/schema/status.h"
 
 /// Appends class and datum kind to an id; what stands behind its first line feed is replaced.
