@@ -1,0 +1,225 @@
+#include "object_layer/core/extent.h"
+
+#include <surveyjob/errors.h>
+
+#include <utility>
+
+#include "object_layer/core/database.h"
+#include "object_layer/core/locks.h"
+
+namespace ODM {
+
+OpeningC::OpeningC(DatabaseRegistryHandleC database) : database_(std::move(database)) {
+  if (!database_.isNull())
+    number_ = database_.getEntry()->getOpenings();
+}
+
+void OpeningC::check() const {
+  if (database_.isNull())
+    return;
+  if (!database_.isOpen() || database_.getEntry()->getOpenings() != number_)
+    raise(20039);
+}
+
+void IteratorImplForEmptySetC::advance() {
+  raise(30001);
+}
+void IteratorImplForEmptySetC::stepBack() {
+  raise(30001);
+}
+void IteratorImplForEmptySetC::getElement(d_Ref_AnyC&) const {
+  raise(30001);
+}
+
+d_Iterator_Ref_BaseC::d_Iterator_Ref_BaseC(d_Iterator_Ref_BaseC const& other)
+    : API::ImplObjectC(other) {
+  d_Iterator_Ref_BaseC::operator=(other);
+}
+
+d_Iterator_Ref_BaseC& d_Iterator_Ref_BaseC::operator=(d_Iterator_Ref_BaseC const& other) {
+  if (this == &other)
+    return *this;
+  checkCopySource(other);
+  setIteratorImpl(other.iterator_->clone(), other.opening_);
+  return *this;
+}
+
+void d_Iterator_Ref_BaseC::setIteratorImpl(IteratorImplI* iterator, OpeningC opening) {
+  iterator_.reset(iterator);
+  opening_ = std::move(opening);
+}
+
+void d_Iterator_Ref_BaseC::checkCopySource(d_Iterator_Ref_BaseC const& source) {
+  if (source.iterator_ == nullptr)
+    raise(20003);
+  source.opening_.check();
+}
+
+void d_Iterator_Ref_BaseC::checkImpl() const {
+  if (iterator_ == nullptr)
+    raise(20009);
+  opening_.check();
+}
+
+void d_Iterator_Ref_BaseC::checkNotExhausted() const {
+  if (!not_done())
+    raise(20010);
+}
+
+void d_Iterator_Ref_BaseC::reset(bool fromEnd) {
+  const ObjectLayerLock lock(getTransactionMutex());
+  checkImpl();
+  iterator_->reset(fromEnd);
+}
+
+bool d_Iterator_Ref_BaseC::not_done() const {
+  checkImpl();
+  return iterator_->notDone();
+}
+
+void d_Iterator_Ref_BaseC::advance() {
+  const ObjectLayerLock lock(getTransactionMutex());
+  checkImpl();
+  checkNotExhausted();
+  iterator_->advance();
+}
+
+void d_Iterator_Ref_BaseC::stepBack() {
+  const ObjectLayerLock lock(getTransactionMutex());
+  checkImpl();
+  checkNotExhausted();
+  iterator_->stepBack();
+}
+
+void d_Iterator_Ref_BaseC::currentElement(d_Ref_AnyC& reference) const {
+  checkImpl();
+  checkNotExhausted();
+  iterator_->getElement(reference);
+}
+
+d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEnumT classId)
+    : flag_(flag), classId_(classId) {
+  if (database == nullptr)
+    raise(20003);
+  const ObjectLayerLock lock(getTransactionMutex());
+  StorageI* storage = database->getStorage();
+  if (storage == nullptr)
+    raise(20038);
+  opening_ = OpeningC(database->getRegistryHandle());
+  const auto giveBack = [storage](ClassMapperI* mapper) { storage->releaseClassMapper(mapper); };
+  const std::unique_ptr<ClassMapperI, decltype(giveBack)> mapper(storage->getClassMapper(classId),
+                                                                 giveBack);
+  if (mapper == nullptr)
+    raise(10003);
+  extent_.reset(mapper->createExtentImpl());
+  if (extent_ == nullptr)
+    raise(20008);
+}
+
+d_Extent_BaseC::d_Extent_BaseC(d_Extent_BaseC const& other)
+    : API::ImplObjectC(other),
+      opening_(other.opening_),
+      flag_(other.flag_),
+      classId_(other.classId_),
+      extent_(other.storageExtent().clone()) {}
+
+d_Extent_BaseC& d_Extent_BaseC::operator=(d_Extent_BaseC const& other) {
+  if (this == &other)
+    return *this;
+  extent_.reset(other.storageExtent().clone());
+  opening_ = other.opening_;
+  flag_ = other.flag_;
+  return *this;
+}
+
+ExtentImplI& d_Extent_BaseC::storageExtent() const {
+  if (extent_ == nullptr)
+    raise(20003);
+  opening_.check();
+  return *extent_;
+}
+
+std::uint32_t d_Extent_BaseC::cardinality() const {
+  const ObjectLayerLock lock(getTransactionMutex());
+  return storageExtent().cardinality();
+}
+
+bool d_Extent_BaseC::is_empty() const {
+  const ObjectLayerLock lock(getTransactionMutex());
+  return storageExtent().isEmpty();
+}
+
+void d_Extent_BaseC::setupAny(AnySortCriterionC const* criterion,
+                              d_Iterator_Ref_BaseC& iterator) const {
+  const ObjectLayerLock lock(getTransactionMutex());
+  IteratorImplI* result = nullptr;
+  storageExtent().setupIterator(criterion, result);
+  iterator.setIteratorImpl(result, opening_);
+}
+
+void d_Extent_BaseC::selectAny(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+                               d_Iterator_Ref_BaseC& iterator, DbAbortTesterI* tester) const {
+  const ObjectLayerLock lock(getTransactionMutex());
+  IteratorImplI* result = nullptr;
+  storageExtent().select(filter, criterion, result, tester);
+  iterator.setIteratorImpl(result, opening_);
+}
+
+d_Ref_AnyC d_Extent_BaseC::selectAnyElement(AnyFilterC const* filter,
+                                            AnySortCriterionC const* criterion,
+                                            DbAbortTesterI* tester) const {
+  const ObjectLayerLock lock(getTransactionMutex());
+  return storageExtent().selectElement(filter, criterion, tester);
+}
+
+bool d_Extent_BaseC::existsAnyElement(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+                                      DbAbortTesterI* tester) const {
+  const ObjectLayerLock lock(getTransactionMutex());
+  return storageExtent().existsElement(filter, criterion, tester);
+}
+
+std::uint32_t d_Extent_BaseC::countAny(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+                                       DbAbortTesterI* tester) const {
+  const ObjectLayerLock lock(getTransactionMutex());
+  return storageExtent().count(filter, criterion, tester);
+}
+
+bool d_Extent_BaseC::findAny(d_Iterator_Ref_BaseC& iterator, d_ObjectC const& key,
+                             AnySortCriterionC const* first, CompareTypeEnumT comparison,
+                             AnySortCriterionC const* second) const {
+  const ObjectLayerLock lock(getTransactionMutex());
+  if (first == nullptr)
+    raise(20003);
+  iterator.checkImpl();
+  ExtentImplI& extent = storageExtent();
+  std::unique_ptr<IteratorImplI> moved(iterator.getIteratorImpl()->clone());
+  if (!extent.find(moved.get(), &key, first, comparison))
+    return false;
+
+  const bool refine =
+      second != nullptr && (second->getSortCriterion() != first->getSortCriterion() ||
+                            second->getSortOrder() != first->getSortOrder());
+  if (refine) {
+    d_Ref_AnyC element;
+    moved->getElement(element);
+    d_ObjectC const* found = element.resolve();
+    if (found == nullptr || !found->getObjectId().hasClassId(classId_))
+      return false;
+    if (!extent.find(moved.get(), found, second, CT_Same_Object))
+      return false;
+  }
+  iterator.setIteratorImpl(moved.release(), opening_);
+  return true;
+}
+
+d_ObjectC::ObjectIdC d_Extent_BaseC::idFor(std::uint32_t uniqueId) const {
+  return {opening_.getDatabase(), classId_, uniqueId};
+}
+
+d_DatabaseC* ResultSet_BaseC::getOwnerDatabase() const {
+  if (owner_ == nullptr || !owner_->getObjectId().isStored())
+    return nullptr;
+  return owner_->getObjectId().getDatabase().getDatabase();
+}
+
+}  // namespace ODM

@@ -1,0 +1,255 @@
+#include "object_layer/core/generic_result.h"
+
+#include <surveyjob/errors.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "object_layer/core/handles.h"
+
+namespace ODM {
+
+namespace {
+
+constexpr std::uint8_t blobVersion = 1;
+constexpr std::size_t longestKey = 16;       // that callers give
+constexpr std::size_t longestText = 0xFFFF;  // that the stream can write
+constexpr std::size_t mostPairs = 0xFFFF;
+
+// Runs a part of reading a BLOB; its early end is told as such.
+template <class Read>
+void readBlob(Read read) {
+  try {
+    read();
+  } catch (DbErrorC const& error) {
+    if (error.GetKind() == 30006)
+      raise(30007);
+    throw;
+  }
+}
+
+}  // namespace
+
+GenericResultC::GenericResultC(char const* resultType, std::uint32_t capacity)
+    : resultType_(resultType == nullptr ? "" : resultType), capacity_(capacity) {
+  if (resultType_.size() > longestText)
+    raise(20022);
+  measure();
+}
+
+GenericResultC::GenericResultC(GenericResultC const& other)
+    : API::ImplObjectC(other),
+      pairs_(other.pairs_),
+      resultType_(other.resultType_),
+      database_(other.database_),
+      capacity_(other.capacity_),
+      payloadSize_(other.payloadSize_) {}
+
+GenericResultC& GenericResultC::operator=(GenericResultC const& other) {
+  if (this == &other)
+    return *this;
+  Pairs pairs = other.pairs_;
+  std::string resultType = other.resultType_;
+  modified_ = modified_ && observer_ != nullptr;
+  if (observer_ != nullptr)
+    beginChange();
+  pairs_ = std::move(pairs);
+  cursor_ = pairs_.end();
+  resultType_ = std::move(resultType);
+  database_ = other.database_;
+  capacity_ = other.capacity_;
+  payloadSize_ = other.payloadSize_;
+  return *this;
+}
+
+GenericResultC::~GenericResultC() {
+  if (observer_ == nullptr)
+    return;
+  try {
+    observer_->notify(1, this);
+  } catch (...) {  // the result goes in any case
+  }
+}
+
+API::BaseC* GenericResultC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::genericResult);
+}
+
+void GenericResultC::beginChange() {
+  if (modified_)
+    return;
+  if (observer_ != nullptr)
+    observer_->notify(0, this);
+  modified_ = true;
+}
+
+void GenericResultC::measure() {
+  payloadSize_ = static_cast<std::uint32_t>(5 + resultType_.size());
+  for (auto const& [key, value] : pairs_)
+    payloadSize_ += getSizeOfPair(key.c_str(), value);
+}
+
+std::uint32_t GenericResultC::getSizeOfPair(char const* key, VariantC const& value) {
+  const std::size_t length = key == nullptr ? 0 : std::strlen(key);
+  return static_cast<std::uint32_t>(2 + length) + value.getPayloadSize();
+}
+
+void GenericResultC::setVariant(char const* key, VariantC const& value) {
+  if (key == nullptr || *key == 0)
+    raise(20016);
+  if (std::strlen(key) > longestKey)
+    raise(20027);
+  if (*key == '_')
+    raise(20017);
+  setVariantIntern(key, value);
+}
+
+void GenericResultC::setVariantIntern(char const* key, VariantC const& value) {
+  if (key == nullptr)
+    raise(20016);
+  if (std::strlen(key) > longestText)
+    raise(20022);
+  const auto present = pairs_.find(key);
+  const std::uint32_t oldSize = present == pairs_.end() ? 0 : getSizeOfPair(key, present->second);
+  const std::uint32_t newSize = getSizeOfPair(key, value);
+  if (std::uint64_t{payloadSize_} + newSize > std::uint64_t{capacity_} + oldSize)
+    raise(20020);
+  if (present == pairs_.end() && pairs_.size() == mostPairs)
+    raise(20020);
+  beginChange();
+
+  if (value.isReference()) {
+    d_DatabaseC const* database = value.getDatabase().getDatabase();
+    if (database_.getDatabase() == nullptr) {
+      database_ = value.getDatabase();
+    } else if (database != nullptr && database != database_.getDatabase()) {
+      raise(20019);
+    }
+  }
+  pairs_.insert_or_assign(key, value);
+  payloadSize_ += newSize - oldSize;
+}
+
+bool GenericResultC::getVariant(char const* key, VariantC& value) const {
+  const auto found = key == nullptr ? pairs_.end() : pairs_.find(key);
+  if (found == pairs_.end())
+    return false;
+  value = found->second;
+  return true;
+}
+
+bool GenericResultC::getFirstVariant(char* key, VariantC& value) {
+  cursor_ = pairs_.begin();
+  return copyCurrent(key, value);
+}
+
+bool GenericResultC::getNextVariant(char* key, VariantC& value) {
+  if (cursor_ != pairs_.end())
+    ++cursor_;
+  return copyCurrent(key, value);
+}
+
+bool GenericResultC::copyCurrent(char* key, VariantC& value) const {
+  if (cursor_ == pairs_.end())
+    return false;
+  key[cursor_->first.copy(key, longestKey)] = 0;
+  value = cursor_->second;
+  return true;
+}
+
+bool GenericResultC::operator==(GenericResultC const& other) const {
+  return resultType_ == other.resultType_ && pairs_ == other.pairs_;
+}
+
+void GenericResultC::serialize(OutStreamC& stream) const {
+  stream.put(blobVersion);
+  stream.put(resultType_);
+  stream.put(static_cast<std::uint16_t>(pairs_.size()));
+  for (auto const& [key, value] : pairs_) {
+    stream.put(key);
+    value.serialize(stream);
+  }
+}
+
+void GenericResultC::deserialize(InStreamC& stream) {
+  std::string resultType;
+  Pairs pairs;
+  readBlob([&] {
+    std::uint8_t version;
+    stream.get(version);
+    if (version != blobVersion)
+      raise(20018);
+    stream.get(resultType);
+    std::uint16_t count;
+    stream.get(count);
+    for (; count > 0; --count) {
+      std::string key;
+      VariantC value;
+      stream.get(key);
+      value.deserialize(stream);
+      if (value.isReference())
+        value.setDatabase(database_);
+      pairs.emplace(std::move(key), std::move(value));
+    }
+  });
+  resultType_ = std::move(resultType);
+  pairs_ = std::move(pairs);
+  cursor_ = pairs_.end();
+  measure();
+}
+
+void GenericResultC::resolveReferences(d_ObjectC::ObjectIdC const& owner) {
+  for (auto& [key, value] : pairs_) {
+    if (!value.isReference())
+      continue;
+    const d_ObjectC::ObjectIdC referenced(value.getDatabase(), 0, 0);
+    if (!owner.sameDatabaseOrUnset(referenced))
+      value.clearReference();
+  }
+}
+
+API::BaseC* GenericResultAccessorC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::genericResultAccessor);
+}
+
+GenericResultC* GenericResultAccessorC::getAttached() const {
+  return link_ == nullptr ? nullptr : static_cast<GenericResultC*>(link_->GetImpl());
+}
+
+GenericResultC& GenericResultAccessorC::attached() const {
+  GenericResultC* result = getAttached();
+  if (result == nullptr)
+    raise(20003);
+  return *result;
+}
+
+void GenericResultAccessorC::create() {
+  auto result =
+      std::make_unique<GenericResultC>(getAccessorName(), GenericResultC::defaultCapacity);
+  auto link = std::make_shared<Link>(nullptr);
+  link->SetImplObject(result.get());
+  result.release();
+  link->made = true;
+  link_ = std::move(link);
+}
+
+void GenericResultAccessorC::attach(GenericResultC* result) {
+  if (result != getAttached())
+    link_ = std::make_shared<Link>(result);
+}
+
+GenericResultC* GenericResultAccessorC::detach() {
+  GenericResultC* result = getAttached();
+  if (result != nullptr && link_->made && result->getObserver() == nullptr) {
+    API::BaseC* handle = result->GetApiBase();
+    if (handle != nullptr) {
+      handle->SetImplObject(result);
+    } else {
+      result->Disconnect();
+    }
+  }
+  link_ = nullptr;
+  return result;
+}
+
+}  // namespace ODM

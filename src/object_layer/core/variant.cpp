@@ -1,0 +1,276 @@
+#include "object_layer/core/variant.h"
+
+#include <surveyjob/errors.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "object_layer/core/handles.h"
+
+namespace ODM {
+
+namespace {
+
+constexpr std::uint32_t lastType = VariantTypes::VT_FeatureRef;
+constexpr std::uint32_t longestText = 255;
+
+// The bytes of a value that is stored as it stands; texts and booleans are elements of their own.
+constexpr std::uint8_t plainSize[lastType + 1] = {0, 1, 1, 2, 2, 4, 4, 4, 8, 0, 0, 0, 4, 4, 4};
+
+// The text that a setter is given: `length` characters, or less where it ends before.
+template <class Character>
+std::basic_string<Character> givenText(Character const* text, std::uint32_t length) {
+  if (text == nullptr)
+    return {};
+  if (length != VariantC::wholeText && length > longestText)
+    raise(20022);
+  // One more than allowed is enough to see that a text is too long.
+  Character const* end = std::find(text, text + std::min(length, longestText + 1), Character{});
+  return {text, end};
+}
+
+template <class Character>
+void copyText(std::basic_string<Character> const& text, Character* buffer, std::uint32_t size) {
+  const std::size_t copied = text.copy(buffer, size);
+  if (copied < size)
+    buffer[copied] = 0;
+}
+
+}  // namespace
+
+API::BaseC* VariantC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::variant);
+}
+
+VariantC::VariantC(ValueTypeT type, char const* text, std::uint32_t length) : type_(type) {
+  setASCIIStringVal(text, length);
+}
+
+VariantC::VariantC(ValueTypeT type, wchar_t const* text, std::uint32_t length) : type_(type) {
+  setWStringVal(text, length);
+}
+
+VariantC::VariantC(ValueTypeT type, d_Ref_AnyC const& reference) {
+  setReference(type, reference);
+}
+
+VariantC::VariantC(ValueTypeT type, PhysicalQuantityKindT quantity)
+    : type_(type), quantity_(quantity) {
+  if (type > lastType)
+    raise(20025);
+}
+
+void VariantC::setType(ValueTypeT type) {
+  if (type == type_)
+    return;
+  type_ = type;
+  bits_ = 0;
+  text_.clear();
+  wideText_.clear();
+  database_.release();
+}
+
+void VariantC::checkType(ValueTypeT type) const {
+  if (type != type_)
+    raise(20021);
+}
+
+void VariantC::setWStringVal(wchar_t const* text, std::uint32_t length) {
+  std::wstring given = givenText(text, length);
+  if (WStringC<longestText>::wstrlen(given.c_str()) > longestText)
+    raise(20022);
+  setType(VT_WString);
+  wideText_ = std::move(given);
+}
+
+void VariantC::setASCIIStringVal(char const* text, std::uint32_t length) {
+  std::string given = givenText(text, length);
+  if (given.size() > longestText)
+    raise(20022);
+  setType(VT_ASCIIString);
+  text_ = std::move(given);
+}
+
+void VariantC::copyWStringVal(wchar_t* buffer, std::uint32_t& size) const {
+  std::uint32_t length;
+  getWStringVal(&length);
+  copyText(wideText_, buffer, size);
+  size = length;
+}
+
+void VariantC::copyASCIIStringVal(char* buffer, std::uint32_t& size) const {
+  std::uint32_t length;
+  getASCIIStringVal(&length);
+  copyText(text_, buffer, size);
+  size = length;
+}
+
+wchar_t const* VariantC::getWStringVal(std::uint32_t* length) const {
+  checkType(VT_WString);
+  if (length != nullptr)
+    *length = WStringC<longestText>::wstrlen(wideText_.c_str());
+  return wideText_.c_str();
+}
+
+char const* VariantC::getASCIIStringVal(std::uint32_t* length) const {
+  checkType(VT_ASCIIString);
+  if (length != nullptr)
+    *length = static_cast<std::uint32_t>(text_.size());
+  return text_.c_str();
+}
+
+void VariantC::setReference(ValueTypeT type, d_Ref_AnyC const& reference) {
+  const d_ObjectC::ObjectIdC id = reference.getObjectId();
+  setNumber(type, id.getUniqueId());
+  database_ = id.getDatabase();
+}
+
+d_Ref_AnyC VariantC::getReference(ValueTypeT type) const {
+  const auto uniqueId = getNumber<std::uint32_t>(type);
+  const DomainClassIDEnumT classId = type == VT_TechPointRef ? ClassTraits<TechnicalPointC>::id
+                                     : type == VT_VectorRef  ? ClassTraits<VectorC>::id
+                                                             : ClassTraits<FeatureC>::id;
+  return d_Ref_AnyC(d_ObjectC::ObjectIdC(database_, classId, uniqueId));
+}
+
+void VariantC::setTechPointRefVal(d_RefC<TechnicalPointC> const& reference) {
+  setReference(VT_TechPointRef, reference);
+}
+void VariantC::setVectorRefVal(d_RefC<VectorC> const& reference) {
+  setReference(VT_VectorRef, reference);
+}
+void VariantC::setFeatureRefVal(d_RefC<FeatureC> const& reference) {
+  setReference(VT_FeatureRef, reference);
+}
+d_RefC<TechnicalPointC> VariantC::getTechPointRefVal() const {
+  return d_RefC<TechnicalPointC>(getReference(VT_TechPointRef));
+}
+d_RefC<VectorC> VariantC::getVectorRefVal() const {
+  return d_RefC<VectorC>(getReference(VT_VectorRef));
+}
+d_RefC<FeatureC> VariantC::getFeatureRefVal() const {
+  return d_RefC<FeatureC>(getReference(VT_FeatureRef));
+}
+
+void VariantC::clearReference() {
+  bits_ = 0;
+  database_.release();
+}
+
+std::uint32_t VariantC::getPayloadSize() const {
+  std::uint32_t length = 0;
+  switch (type_) {
+    case VT_WString:
+      getWStringVal(&length);
+      return 4 + 2 * length;
+    case VT_ASCIIString:
+      getASCIIStringVal(&length);
+      return 4 + length;
+    case VT_Boolean:
+      return 3;
+    default:
+      return 2 + (type_ <= lastType ? plainSize[type_] : 0);
+  }
+}
+
+void VariantC::serialize(OutStreamC& stream) const {
+  stream.put(static_cast<std::uint8_t>(type_));
+  stream.put(static_cast<std::uint8_t>(quantity_));
+  if (type_ == VT_WString) {
+    stream.put(wideText_.c_str());
+  } else if (type_ == VT_ASCIIString) {
+    stream.put(text_);
+  } else if (type_ == VT_Boolean) {
+    stream.put(getBooleanVal());
+  } else if (type_ <= lastType) {
+    stream.write(reinterpret_cast<char const*>(&bits_), plainSize[type_]);
+  }
+}
+
+void VariantC::deserialize(InStreamC& stream) {
+  std::uint8_t type;
+  std::uint8_t quantity;
+  stream.get(type);
+  stream.get(quantity);
+  VariantC found;
+  found.setType(type);
+  if (type == VT_WString) {
+    std::uint16_t count;
+    stream.get(count);
+    found.wideText_.resize(count);
+    stream.get(found.wideText_.data(), count);
+    found.wideText_.resize(std::wcslen(found.wideText_.c_str()));
+  } else if (type == VT_ASCIIString) {
+    stream.get(found.text_);
+  } else if (type == VT_Boolean) {
+    bool value;
+    stream.get(value);
+    found.storeBits(value);
+  } else if (type <= lastType) {
+    char bytes[sizeof bits_ + 1] = {};
+    stream.read(bytes, plainSize[type]);
+    std::memcpy(&found.bits_, bytes, sizeof bits_);
+  }
+  found.quantity_ = quantity;
+  *this = std::move(found);
+}
+
+template <class Compare>
+bool VariantC::compare(VariantC const& other, Compare holds) const {
+  if (type_ != other.type_ || quantity_ != other.quantity_)
+    return false;
+  const auto as = [&]<class Number>(Number) {
+    return holds(bitsAs<Number>(), other.bitsAs<Number>());
+  };
+  switch (type_) {
+    case VT_Char:
+      return as(static_cast<signed char>(0));
+    case VT_UChar:
+    case VT_Boolean:
+      return as(std::uint8_t{});
+    case VT_Short:
+      return as(short{});
+    case VT_UShort:
+      return as(std::uint16_t{});
+    case VT_Long:
+      return as(std::int32_t{});
+    case VT_ULong:
+    case VT_TechPointRef:
+    case VT_VectorRef:
+    case VT_FeatureRef:
+      return as(std::uint32_t{});
+    case VT_Float:
+      return as(float{});
+    case VT_Double:
+      return as(double{});
+    case VT_WString:
+      return holds(wideText_, other.wideText_);
+    case VT_ASCIIString:
+      return holds(text_, other.text_);
+    default:
+      return false;
+  }
+}
+
+bool VariantC::operator==(VariantC const& other) const {
+  return compare(other, std::equal_to{});
+}
+bool VariantC::operator<=(VariantC const& other) const {
+  return compare(other, std::less_equal{});
+}
+
+// Knuth, The Art of Computer Programming, volume 2, section 4.2.2.
+std::int32_t compareApprox(double a, double b, double epsilon) {
+  int exponent;
+  std::frexp(std::fabs(a) > std::fabs(b) ? a : b, &exponent);
+  const double delta = std::ldexp(epsilon, exponent);
+  const double difference = a - b;
+  return difference > delta ? 1 : difference < -delta ? -1 : 0;
+}
+
+std::int32_t compareApprox(float a, float b, float epsilon) {
+  return compareApprox(double{a}, double{b}, double{epsilon});
+}
+
+}  // namespace ODM
