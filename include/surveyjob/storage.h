@@ -369,6 +369,62 @@ struct KV7_FEATUREFILTER {
   KV7_DISTANCESORT distanceSort;  // kept, not used
 };
 
+// ---- The library and its work directory
+
+/// Loading the shared library starts it; a program that links it statically calls this first. A
+/// library that could not start answers KV7_NOT_INITIALISED to everything.
+short KV7_Init(INIT_MODE mode);
+/// Closes all jobs and forgets everything but that the library has started.
+short KV7_UnregisterTask();
+
+/// The directory of the jobs, with a closing slash, made when it is missing. At most 170 bytes.
+short KV7_SetWorkDB(const char* directory);
+short KV7_GetWorkDB(char* directory);
+
+// ---- Jobs. Handles are those of open jobs; 0 names the work directory's coordinate systems.
+
+/// Without a file name the project gets the next free one of PRJ0001 to PRJ0999.
+short KV7_Create(KV7_PROJECT& project);
+short KV7_Create(short handle);
+/// A job that is open in any process cannot be opened again. Names the project by its file name.
+short KV7_Open(KV7_PROJECT& project, short& handle, KV7_OPENMODE mode);
+short KV7_Close(short handle);
+/// Closes the files of a job that stays open. They open again when they are needed.
+short KV7_CloseAllPrjFiles(short handle);
+/// With attachments 1 the attached files go, too.
+short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments);
+short KV7_Remove(short handle);
+/// Lists of closed projects are kept; this forgets that of the work directory.
+void KV7_ForceProjectListRefresh(bool rescan);
+
+short KV7_SetSecurityLevel(short handle, KV7_SECLEVEL level);
+short KV7_GetSecurityLevel(short handle, KV7_SECLEVEL& level);
+/// The descriptor without the library's book-keeping.
+short KV7_GetPrjParam(short handle, KV7_PROJECT* project);
+
+short KV7_GetSizeOfFile(const char* path, std::uint32_t& size);
+short KV7_GetSizeOfProject(KV7_PROJECT& project, std::uint32_t& size,
+                           std::uint16_t withAttachments);
+short KV7_GetSizeOfOpenProject(short handle, std::uint32_t& size, std::uint16_t withAttachments);
+short KV7_GetSizeOfCodelist(KV7_PROJECT& project, std::uint32_t& size);
+/// The files of a closed project, by its file name.
+short KV7_GetFirstFileOfProject(const char* fileName, KV7_FILEINFO& info,
+                                std::uint16_t withAttachments);
+short KV7_GetNextFileOfProject(const char* fileName, KV7_FILEINFO& info,
+                               std::uint16_t withAttachments);
+
+/// Writes a job with its code list compacted, or the shared coordinate systems, into a directory.
+short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination);
+/// Replaces a job's code list by that of another.
+short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, const char* sourceName,
+                       const char* sourceDirectory);
+
+/// For callers with transactions of their own; they change nothing here.
+short KV7_OnStartTransaction(short handle, std::uint32_t transaction);
+short KV7_OnCommitTransaction(short handle, std::uint32_t transaction);
+short KV7_OnCheckPointTransaction(short handle, std::uint32_t transaction);
+short KV7_OnAbortTransaction(short handle, std::uint32_t transaction);
+
 // ---- Dates
 
 /// A date and time as a program reads it.

@@ -20,14 +20,15 @@
 #include <surveyjob/storage.h>
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <optional>
+#include <span>
 #include <string>
 #include <type_traits>
-#include <vector>
 
+#include "platform/shared.h"
 #include "record_engine/record_file.h"
 #include "storage_library/schema/record_class.h"
 #include "storage_library/schema/status.h"
@@ -40,6 +41,9 @@ class Job;
 surveyjob::storage::Status KV7_SelectDatabase(short handle, surveyjob::storage::Job*& job);
 /// The same, but handle 0 is the work directory's shared coordinate systems.
 surveyjob::storage::Status KV7_SelectCoordSysDb(short handle, surveyjob::storage::Job*& job);
+/// Closes one record file that no call under way uses, to free a handle of the system. cannotClose
+/// when there is none.
+surveyjob::storage::Status KV7_FreeOneFileHandle();
 
 namespace surveyjob::storage {
 
@@ -81,8 +85,10 @@ public:
   KV7_OPENMODE mode = KV7_OPENMODE::Exclusive;
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
   JobCoordinateSystems coordinateSystems;
+  platform::Claim claim;  // keeps other processes from opening the job
   std::shared_ptr<RecordFilters> filters;
   std::shared_ptr<SpatialSearches> searches;
+  std::bitset<81> reservedKeys;  // classes whose key-reservation record is known to be there
 
   /// The index on which reading in sequence steps, for each class.
   std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[static_cast<int>(id)]; }
@@ -91,11 +97,17 @@ public:
 
   std::string path(int number) const;
   FileState state(int number) const { return FileState{project.fileStates[number]}; }
+  void setState(int number, FileState state) {
+    project.fileStates[number] = static_cast<std::uint8_t>(state);
+  }
   /// The file that holds the records of a class here.
   int fileOf(const RecordClass& row) const;
 
-  /// Any of the files. noFile when it does not exist.
+  /// A record file or X24. noFile when it does not exist.
   Status open(int number);
+  Status close(int number);
+  /// Closes a record file that no call under way has asked for; notFound when there is none.
+  Status closeUnused();
   /// cannotWriteFile when it exists.
   Status create(int number);
   /// Opens the file; when that fails for any reason, creates it.
@@ -107,8 +119,9 @@ public:
   GMP::DataFileC* geometry() { return geometry_.get(); }
   SpatialIndex& spatialIndex() { return *spatialIndex_; }
 
-  /// Closes a file; what it holds is safe before. cannotClose when that failed.
-  Status close(int number);
+  /// Closes all files, after which they open again when they are needed. What they hold is safe
+  /// then, the control file tells what is there, and the map names its trees.
+  Status closeFiles();
   Status setSecurityLevel(KV7_SECLEVEL level);
 
   // ---- The call under way
@@ -134,13 +147,12 @@ private:
     std::uint32_t lastCall = 0;  // the last call that asked for it
   };
 
-  Status openObjectFile(int number);
+  Status openGeometry();
+  Status createGeometry();
   Status openRecordFile(int number);
   Status createRecordFile(int number);
   void lookForFile(int number);
-  void setState(int number, FileState state) {
-    project.fileStates[number] = static_cast<std::uint8_t>(state);
-  }
+  Status saveState();
 
   std::array<std::uint16_t, 81> currentIndex_;
   std::array<IDX_FILE, fileCount> files_;
@@ -149,6 +161,9 @@ private:
   std::unique_ptr<SpatialIndex> spatialIndex_;
   Call* call_ = nullptr;
 };
+
+/// The trees in which a new record file keeps its indexes.
+std::span<const IDX_INDEXTREE> indexTrees(int file);
 
 using JobBody = Status (*)(void* body, Job& job);
 short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* body) noexcept;

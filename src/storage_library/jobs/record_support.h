@@ -53,6 +53,8 @@ enum class CheckMode { add = 1, update = 2 };
 
 /// How many records a class has; 0 when the file cannot tell.
 std::uint32_t recordCount(Job& job, const RecordClass& row);
+/// Counts the records of a file anew when its counters do not add up. A file does so when it opens.
+void mendCounters(Job& job, int file);
 
 }  // namespace surveyjob::storage
 

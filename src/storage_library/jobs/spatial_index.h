@@ -91,19 +91,25 @@ public:
   Status close(bool isStored);
   void setSecurityLevel(std::uint32_t level);  // in the geometry library's numbers
 
-private:
+ private:
   static constexpr int treeCount = 3;
+  using Action = std::function<GMP::ResultT(GMP::QuadTreeC&)>;
 
-  Status openFile();
+  bool load();
+  bool loadTree(int number, std::uint32_t headerId);
+  void adopt(int number, std::unique_ptr<GMP::QuadTreeC> tree);
+  void forget();
   Status build();
   Status mark();
-  Status apply(int tree, const std::function<GMP::ResultT(GMP::QuadTreeC&)>& change);
+  Status change(int tree, const Action& action, Action undo);
+  Status search(int tree, const Action& action);
 
   Job& job_;
   GMP::RefCountPtrC<GMP::DataFileC> file_;
   std::array<std::unique_ptr<GMP::QuadTreeC>, treeCount> trees_;
-  bool isMarked_ = false;  // by this process since the file was opened
-  bool needsBuilding_ = false;
+  std::uint32_t level_ = 2;
+  bool isMarked_ = false;       // by this process since the job was opened
+  bool needsBuilding_ = false;  // what the file has is of no use any more
 };
 
 }  // namespace surveyjob::storage

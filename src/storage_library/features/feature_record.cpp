@@ -1,0 +1,120 @@
+// The feature record: a plain part whose variable-length part is its own, and a geometry that copies
+// share.
+#include <surveyjob/records.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <new>
+#include <utility>
+
+#include "storage_library/jobs/record_support.h"
+
+GMP::RefCountPtrC<GMP::SpatialReferenceC> FeatureDataC::m_spGC;
+
+namespace {
+
+// A copy from malloc; null when there is nothing to copy, or no memory.
+void* duplicate(const void* bytes, std::uint16_t size) {
+  void* copy = bytes && size > 0 ? std::malloc(size) : nullptr;
+  if (copy) {
+    std::memcpy(copy, bytes, size);
+  }
+  return copy;
+}
+
+// The source may hold the very block that is replaced, so it is copied first.
+void replace(void*& block, std::uint16_t& size, const void* bytes, std::uint16_t count) {
+  void* copy = duplicate(bytes, count);
+  std::free(std::exchange(block, copy));
+  size = copy ? count : 0;
+}
+
+}  // namespace
+
+FeatureDataC::FeatureDataC() {
+  if (!m_spGC) {
+    m_spGC = new GMP::GeographicCoordinateSystemC;
+  }
+}
+
+FeatureDataC::FeatureDataC(const FeatureDataC& other) : FeatureDataC() { *this = other; }
+
+FeatureDataC& FeatureDataC::operator=(const FeatureDataC& other) {
+  if (this != &other) {
+    replace(stream, streamSize, other.stream, other.streamSize);
+    dataFile = other.dataFile;
+    geometry = other.geometry;
+    segments = other.segments;
+    verticalAlignment = other.verticalAlignment;
+    std::memcpy(projectName, other.projectName, sizeof projectName);
+    std::memcpy(directory, other.directory, sizeof directory);
+  }
+  return *this;
+}
+
+FeatureDataC::~FeatureDataC() { std::free(stream); }
+
+KV7_FEATURE::KV7_FEATURE() : data_(new (std::nothrow) FeatureDataC) {}
+
+KV7_FEATURE::KV7_FEATURE(const KV7_FEATURE& other) : KV7_FEATURE() {
+  if (data_) {
+    *this = other;
+  }
+}
+
+KV7_FEATURE::~KV7_FEATURE() { delete data_; }
+
+KV7_FEATURE& KV7_FEATURE::operator=(const KV7_FEATURE& other) {
+  if (this != &other) {
+    *this = static_cast<const KV7_FEATUREDATA&>(other);
+    if (data_ && other.data_) {
+      *data_ = *other.data_;
+    }
+  }
+  return *this;
+}
+
+KV7_FEATURE& KV7_FEATURE::operator=(const KV7_FEATUREDATA& other) {
+  KV7_FEATUREDATA& plain = *this;
+  if (&plain != &other) {
+    void* block = blob;
+    std::uint16_t size = blobSize;
+    replace(block, size, other.blob, other.blobSize);
+    plain = other;
+    blob = block;
+    blobSize = size;
+  }
+  return *this;
+}
+
+using namespace surveyjob::storage;
+
+Status KV7_FetchRecord(Job& job, bool withParts, KV7_FEATURE& feature) {
+  FeatureDataC* data = feature.GetData();
+  if (withParts && !data) {
+    return Status::invalidData;
+  }
+  StoredRecord record;
+  const Status status =
+      KV7_FetchRecord(job, *recordClass(KV7_RECTYPE::Feature), withParts, record);
+  if (status != Status::ok) {
+    return status;
+  }
+  KV7_FEATUREDATA& plain = feature;
+  record.giveTo(&plain);
+  if (!data) {
+    return Status::ok;
+  }
+  data->dataFile = job.geometry();
+  if (withParts) {
+    Part& geometry = record.as<FeatureRecord>().geometry;
+    std::free(std::exchange(data->stream, std::exchange(geometry.data, nullptr)));
+    data->streamSize = std::exchange(geometry.size, 0);
+    data->geometry = nullptr;  // made anew from the stream when it is asked for
+    if (data->stream) {
+      std::strncpy(data->directory, job.directory.c_str(), sizeof data->directory - 1);
+      std::strncpy(data->projectName, job.project.name, sizeof data->projectName - 1);
+    }
+  }
+  return Status::ok;
+}

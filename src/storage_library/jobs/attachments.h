@@ -1,0 +1,19 @@
+// The files that are attached to a job: its records in X02 name them, relative to its directory.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "record_engine/record_file.h"
+
+namespace surveyjob::storage {
+
+/// Paths of the attached files, in the order of their records. A name that leads out of the
+/// directory is passed over. `openFile` is the job's X02 where it is open here.
+std::vector<std::string> attachmentsOf(const std::string& directory, const std::string& fileName,
+                                       IDX_FILE* openFile = nullptr);
+
+/// False when one could not be removed; the rest is then left.
+bool removeAttachments(const std::string& directory, const std::string& fileName);
+
+}  // namespace surveyjob::storage

@@ -1,0 +1,434 @@
+#include "storage_library/jobs/job.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <new>
+#include <utility>
+
+#include "platform/file.h"
+#include "storage_library/jobs/call.h"
+#include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/library.h"
+#include "storage_library/jobs/record_support.h"
+#include "storage_library/jobs/release.h"
+#include "storage_library/jobs/spatial_index.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+using platform::FileError;
+
+bool isRecordFile(int number) {
+  switch (number) {
+    case 4:
+    case 5:
+    case 7:
+    case 17:
+    case nameListFile:
+    case spatialIndexFile:
+    case geometryFile:
+      return false;
+    default:
+      return number >= 0 && number < fileCount;
+  }
+}
+
+int engineLevel(KV7_SECLEVEL level) {
+  return level == KV7_SECLEVEL::High ? 3 : level == KV7_SECLEVEL::Medium ? 1 : 0;
+}
+
+std::uint32_t geometryLevel(KV7_SECLEVEL level) {
+  return level == KV7_SECLEVEL::High ? 2 : level == KV7_SECLEVEL::Medium ? 1 : 0;
+}
+
+}  // namespace
+
+std::span<const IDX_INDEXTREE> indexTrees(int file) {
+  static constexpr IDX_INDEXTREE trees[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4},
+                                            {5, 5}, {6, 6}, {7, 7}, {8, 8}};
+  static constexpr IDX_INDEXTREE points[] = {{1, 1}, {3, 3}, {4, 4}};
+  static constexpr IDX_INDEXTREE codeList[] = {{1, 1}, {2, 2}, {4, 4}, {5, 5}, {6, 6}};
+  static constexpr IDX_INDEXTREE codeInstances[] = {{1, 1}, {2, 2}, {3, 2}};
+  const std::span<const IDX_INDEXTREE> all = trees;
+  switch (file) {
+    case 1:
+      return points;
+    case 3:
+      return all.subspan(1, 2);
+    case 6:
+      return codeList;
+    case 14:
+      return codeInstances;
+    case 2:
+    case 9:
+    case 12:
+    case 23:
+      return all.first(1);
+    case 8:
+    case 13:
+      return all.first(2);
+    case 10:
+    case 15:
+      return all.first(3);
+    case 16:
+      return all.first(7);
+    case 20:
+      return all;
+    default:
+      return {};
+  }
+}
+
+Job::Job(std::string directoryOfJob)
+    : directory(std::move(directoryOfJob)),
+      geometry_(new GMP::DataFileC),
+      spatialIndex_(std::make_unique<SpatialIndex>(*this)) {
+  currentIndex_.fill(0);
+  for (const RecordClass& row : recordClasses()) {
+    currentIndex(row.id) = IDX_RECORDS;
+  }
+  using enum KV7_RECTYPE;
+  for (KV7_RECTYPE id : {Session, PointInfo, Point, TransformationSet, Transformation,
+                         MapProjection, Ellipsoid, GeoidModel, ControlPointPair, LocalGridModel}) {
+    currentIndex(id) = 1;
+  }
+  currentIndex(FreeCode) = 3;
+}
+
+Job::~Job() = default;
+
+std::string Job::path(int number) const {
+  if (number == sharedCoordinateSystemFile) {
+    return directory + "TRFSET.DAT";
+  }
+  char extension[8];
+  std::snprintf(extension, sizeof extension, "X%02d", number);
+  return jobPath(directory, project.name, extension);
+}
+
+int Job::fileOf(const RecordClass& row) const {
+  return row.file == coordinateSystemFile && handle == 0 ? sharedCoordinateSystemFile : row.file;
+}
+
+void Job::lookForFile(int number) {
+  if (state(number) != FileState::open) {
+    setState(number, platform::fileExists(path(number)) ? FileState::closed : FileState::missing);
+  }
+}
+
+Status Job::open(int number) {
+  if (handle == 0 && number != sharedCoordinateSystemFile) {
+    return Status::noFile;
+  }
+  if (number == geometryFile) {
+    return openGeometry();
+  }
+  if (!isRecordFile(number)) {
+    return Status::invalidData;
+  }
+  usage_[number].lastCall = Call::current();
+  if (state(number) == FileState::open) {
+    return Status::ok;
+  }
+  if (number == 16) {  // features are of no use without their geometry
+    if (Status status = openGeometry(); status != Status::ok) {
+      return status;
+    }
+  }
+  // A file that was made just before a process died is not in the control file yet.
+  if (number == codeListFile || number == sharedCoordinateSystemFile ||
+      state(number) != FileState::closed) {
+    lookForFile(number);
+  }
+  return state(number) == FileState::missing ? Status::noFile : openRecordFile(number);
+}
+
+Status Job::openRecordFile(int number) {
+  if (number == sharedCoordinateSystemFile) {
+    VersionDifference difference;
+    const Status status =
+        KV7_CheckVersion(KV7_DBTYPE::SharedCoordinateSystems, path(number), difference);
+    if (status != Status::ok) {
+      return status;
+    }
+  }
+  char openMode = static_cast<char>(mode);
+  if (number == 16 || number == sharedCoordinateSystemFile) {
+    openMode = 'S';
+  } else if (number == codeListFile) {
+    openMode = 'E';
+  }
+  IDX_FILE& file = files_[number];
+  const std::span<const IDX_KEYDEF> keys = keysOfFile(number);
+  engine::Status status = IDX_Open(file, path(number), openMode, 2, keys);
+  if (status != engine::Status::ok && file.systemError() == FileError::tooManyOpen &&
+      KV7_FreeOneFileHandle() == Status::ok) {
+    status = IDX_Open(file, path(number), openMode, 2, keys);
+  }
+  if (status != engine::Status::ok) {
+    const FileError error = file.systemError();
+    if (error != FileError::accessDenied && error != FileError::readOnlyMedium &&
+        error != FileError::diskFull) {
+      return status == engine::Status::outOfMemory ? Status::noMemory : Status::invalidData;
+    }
+    if (IDX_Open(file, path(number), 'E', 1, keys) != engine::Status::ok) {
+      return Status::invalidData;
+    }
+  }
+  (void)IDX_SetSecurityLevel(file, engineLevel(securityLevel));
+  file.lockNotRequired = true;
+  usage_[number].changed = false;
+  setState(number, FileState::open);
+  mendCounters(*this, number);
+  return Status::ok;
+}
+
+Status Job::openGeometry() {
+  if (!geometry_) {
+    return Status::noMemory;
+  }
+  if (state(geometryFile) == FileState::open) {
+    return Status::ok;
+  }
+  lookForFile(geometryFile);
+  if (state(geometryFile) == FileState::missing) {
+    return Status::noFile;
+  }
+  if (geometry_->Open(path(geometryFile).c_str()) < 0) {
+    return Status::invalidData;
+  }
+  setState(geometryFile, FileState::open);
+  return geometry_->SetSecurityLevel(geometryLevel(securityLevel)) < 0 ? Status::invalidData
+                                                                       : Status::ok;
+}
+
+Status Job::createGeometry() {
+  if (!geometry_) {
+    return Status::noMemory;
+  }
+  if (state(geometryFile) == FileState::open) {
+    return Status::ok;
+  }
+  lookForFile(geometryFile);
+  if (state(geometryFile) == FileState::closed ||
+      geometry_->Create(path(geometryFile).c_str()) < 0) {
+    return Status::cannotWriteFile;
+  }
+  setState(geometryFile, FileState::open);
+  return geometry_->SetSecurityLevel(geometryLevel(securityLevel)) < 0 ? Status::invalidData
+                                                                       : Status::ok;
+}
+
+Status Job::create(int number) {
+  if (handle == 0 && number != sharedCoordinateSystemFile) {
+    return Status::invalidData;
+  }
+  if (number == geometryFile) {
+    const Status status = createGeometry();
+    return status == Status::ok ? saveState() : status;
+  }
+  if (!isRecordFile(number)) {
+    return Status::invalidData;
+  }
+  usage_[number].lastCall = Call::current();
+  if (state(number) == FileState::open) {
+    return Status::ok;
+  }
+  if (number == 16) {  // its geometry may be there already, from an attempt that failed
+    Status status = openGeometry();
+    if (status == Status::noFile) {
+      status = createGeometry();
+    }
+    if (status != Status::ok) {
+      return status;
+    }
+  }
+  if (number == sharedCoordinateSystemFile &&
+      platform::makeDirectories(directory) != FileError::none) {
+    return Status::cannotWriteFile;
+  }
+  if (state(number) != FileState::closed || number == codeListFile ||
+      number == sharedCoordinateSystemFile) {
+    lookForFile(number);
+  }
+  if (state(number) == FileState::closed) {
+    return Status::cannotWriteFile;
+  }
+  return createRecordFile(number);
+}
+
+Status Job::createRecordFile(int number) {
+  FileHeader header;
+  header.isCodeList = number == codeListFile;
+  header.release = jobRelease;
+  header.creationTime = KV7_CurrentTimeMJD();
+  header.projectNumber = project.projectNumber;
+
+  char openMode = static_cast<char>(mode);
+  if (number == sharedCoordinateSystemFile) {
+    openMode = 'S';
+  } else if (number == codeListFile || number == 16) {
+    openMode = 'E';
+  }
+  IDX_FILE& file = files_[number];
+  const std::vector<std::uint8_t> block = header.bytes();
+  const auto make = [&] {
+    return IDX_Create(file, path(number), openMode, 1, keysOfFile(number), indexTrees(number), block);
+  };
+  engine::Status status = make();
+  if (status != engine::Status::ok && file.systemError() == FileError::tooManyOpen &&
+      KV7_FreeOneFileHandle() == Status::ok) {
+    status = make();
+  }
+  if (status != engine::Status::ok) {
+    return status == engine::Status::outOfMemory ? Status::noMemory : Status::cannotWriteFile;
+  }
+  const bool hasLevel =
+      IDX_SetSecurityLevel(file, engineLevel(securityLevel)) == engine::Status::ok;
+  file.lockNotRequired = true;
+  usage_[number].changed = true;
+  setState(number, FileState::open);
+  const Status saved = saveState();
+  return hasLevel ? saved : Status::invalidData;
+}
+
+Status Job::openOrCreate(int number) {
+  const Status status = open(number);
+  return status == Status::ok ? status : create(number);
+}
+
+Status Job::saveState() {
+  if (handle == 0) {
+    return Status::ok;
+  }
+  return KV7_UpdateControlFileTail(*this) == Status::ok ? Status::ok : Status::invalidData;
+}
+
+Status Job::close(int number) {
+  if (state(number) != FileState::open) {
+    return Status::ok;
+  }
+  setState(number, FileState::closed);
+  if (number == geometryFile) {  // also for features that a program still holds
+    return geometry_->Close() < 0 ? Status::cannotClose : Status::ok;
+  }
+  IDX_FILE& file = files_[number];
+  if (!usage_[number].changed) {
+    file.forbidChanges();
+  }
+  return IDX_Close(file) == engine::Status::ok ? Status::ok : Status::cannotClose;
+}
+
+Status Job::closeUnused() {
+  for (int number = 0; number < spatialIndexFile; ++number) {
+    const bool isInUse = Call::current() != 0 && usage_[number].lastCall == Call::current();
+    if (state(number) == FileState::open && !isInUse) {
+      return close(number);
+    }
+  }
+  return Status::notFound;
+}
+
+Status Job::closeFiles() {
+  if (!platform::directoryExists(directory)) {  // its medium was taken out
+    return Status::ok;
+  }
+  Status result = Status::ok;
+  const auto keepFirst = [&](Status status) {
+    if (result == Status::ok) {
+      result = status;
+    }
+  };
+  // What is lost of the map is made anew at its next use.
+  const bool isStored = spatialIndex_->store() == Status::ok;
+  for (int number = 0; number < fileCount; ++number) {
+    if (number != spatialIndexFile) {
+      keepFirst(close(number));
+    }
+  }
+  if (handle != 0) {
+    if (state(spatialIndexFile) == FileState::open) {
+      setState(spatialIndexFile, FileState::closed);
+    }
+    const Status saved = KV7_UpdateControlFileTail(*this);
+    keepFirst(saved == Status::ok ? Status::ok : Status::cannotClose);
+    (void)spatialIndex_->close(isStored && saved == Status::ok);
+  }
+  return result;
+}
+
+Status Job::setSecurityLevel(KV7_SECLEVEL level) {
+  Status result = Status::ok;
+  securityLevel = level;
+  for (int number = 0; number < fileCount; ++number) {
+    if (state(number) != FileState::open || number == spatialIndexFile) {
+      continue;
+    }
+    const bool isSet =
+        number == geometryFile
+            ? geometry_->SetSecurityLevel(geometryLevel(level)) >= 0
+            : IDX_SetSecurityLevel(files_[number], engineLevel(level)) == engine::Status::ok;
+    if (!isSet) {
+      result = Status::invalidData;
+    }
+  }
+  spatialIndex_->setSecurityLevel(geometryLevel(level));
+  return result;
+}
+
+// ---- The call under way
+
+Status Job::change(int number) {
+  return call_ ? call_->change(number) : Status::invalidData;
+}
+
+void Job::keepLast(int number) {
+  if (call_) {
+    call_->keepLast(number);
+  }
+}
+
+void Job::onFailure(std::function<void()> undo) {
+  onFailureAfter(Call::always, std::move(undo));
+}
+
+void Job::onFailureAfter(int number, std::function<void()> undo) {
+  if (call_) {
+    call_->onFailure(number, std::move(undo));
+  }
+}
+
+}  // namespace surveyjob::storage
+
+using surveyjob::storage::Job;
+using surveyjob::storage::library;
+using surveyjob::storage::Library;
+using surveyjob::storage::Status;
+
+Status KV7_SelectDatabase(short handle, Job*& job) {
+  if (!library().isInitialised) {
+    return Status::notInitialised;
+  }
+  job = handle == 0 ? nullptr : library().findJob(handle);
+  return job ? Status::ok : Status::noDatabase;
+}
+
+Status KV7_SelectCoordSysDb(short handle, Job*& job) {
+  if (handle != 0) {
+    return KV7_SelectDatabase(handle, job);
+  }
+  Library& state = library();
+  if (!state.isInitialised) {
+    return Status::notInitialised;
+  }
+  job = state.findCoordinateSystems(state.workDirectory);
+  if (!job) {
+    if (state.openTable->isFull()) {
+      return Status::noMemory;
+    }
+    state.jobs.push_back(std::make_unique<Job>(state.workDirectory));
+    job = state.jobs.back().get();
+  }
+  return Status::ok;
+}

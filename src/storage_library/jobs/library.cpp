@@ -1,0 +1,137 @@
+#include "storage_library/jobs/library.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/file.h"
+#include "storage_library/schema/key_text.h"
+
+namespace surveyjob::storage {
+
+Library& library() {
+  static Library state;
+  return state;
+}
+
+Job* Library::findJob(short handle) {
+  for (const std::unique_ptr<Job>& job : jobs) {
+    if (job->handle == handle) {
+      return job.get();
+    }
+  }
+  return nullptr;
+}
+
+Job* Library::findJob(const std::string& directory, const std::string& fileName) {
+  for (const std::unique_ptr<Job>& job : jobs) {
+    if (job->handle != 0 && job->directory == directory && job->project.name == fileName) {
+      return job.get();
+    }
+  }
+  return nullptr;
+}
+
+Job* Library::findCoordinateSystems(const std::string& directory) {
+  for (const std::unique_ptr<Job>& job : jobs) {
+    if (job->handle == 0 && job->directory == directory) {
+      return job.get();
+    }
+  }
+  return nullptr;
+}
+
+short Library::newHandle() const {
+  short handle = 1;
+  while (std::any_of(jobs.begin(), jobs.end(),
+                     [&](const auto& job) { return job->handle == handle; })) {
+    ++handle;
+  }
+  return handle;
+}
+
+void Library::drop(const Job* job) {
+  std::erase_if(jobs, [&](const auto& held) { return held.get() == job; });
+}
+
+bool isFileName(const std::string& name) {
+  return !name.empty() && name.size() <= 64 && name != "." && name != ".." &&
+         std::none_of(name.begin(), name.end(), [](char letter) {
+           return static_cast<unsigned char>(letter) < ' ' || letter == 0x7F ||
+                  std::strchr("/\\:*?\"<>|", letter) != nullptr;
+         });
+}
+
+void copyDescriptor(const KV7_PROJECT& from, KV7_PROJECT& to) {
+  KV7_PROJECT copy = from;
+  copy.lastModificationTime = to.lastModificationTime;
+  std::copy(std::begin(to.fileStates), std::end(to.fileStates), copy.fileStates);
+  std::copy(std::begin(to.quadTreeHeaders), std::end(to.quadTreeHeaders), copy.quadTreeHeaders);
+  to = copy;
+}
+
+Status findClosedProject(KV7_PROJECT& project) {
+  const auto text = [](const auto& field) { return std::string(field, strnlen(field, sizeof field)); };
+  if (library().openTable->contains(
+          {library().workDirectory, text(project.jobName), text(project.name)})) {
+    return Status::alreadyOpen;
+  }
+  KV7_PROJECT* entry = nullptr;
+  const Status status = KV7_FindProjectEntry(project, entry);
+  if (status == Status::ok) {
+    copyDescriptor(*entry, project);
+  }
+  return status == Status::notFound ? Status::noFile : status;
+}
+
+}  // namespace surveyjob::storage
+
+using namespace surveyjob::storage;
+
+Status KV7_ValidateProject(const KV7_PROJECT& project) {
+  const auto fits = [](const auto& field, std::size_t limit) {
+    return strnlen(field, sizeof field) <= limit;
+  };
+  const bool isValid =
+      fits(project.name, 64) && fits(project.jobName, 96) && fits(project.description, 192) &&
+      fits(project.creator, 96) && fits(project.fieldParty, 96) && fits(project.client, 96) &&
+      fits(project.street, 96) && fits(project.mapReference, 96) && fits(project.codelistName, 96);
+  return isValid ? Status::ok : Status::invalidData;
+}
+
+Status KV7_FreeOneFileHandle() {
+  for (const std::unique_ptr<Job>& job : library().jobs) {
+    const Status status = job->closeUnused();
+    if (status != Status::notFound) {
+      return status;
+    }
+  }
+  return Status::cannotClose;
+}
+
+short KV7_GetWorkDB(char* directory) {
+  return onLibrary([&] {
+    if (!directory) {
+      return Status::nullArgument;
+    }
+    std::strcpy(directory, library().workDirectory.c_str());
+    return Status::ok;
+  });
+}
+
+short KV7_SetWorkDB(const char* directory) {
+  return onLibrary([&] {
+    if (!directory || *directory == 0) {
+      return Status::badDirectory;
+    }
+    std::string path = directory;
+    if (path.back() != '/') {
+      path += '/';
+    }
+    if (path.size() > 170 ||
+        surveyjob::platform::makeDirectories(path) != surveyjob::platform::FileError::none) {
+      return Status::badDirectory;
+    }
+    library().workDirectory = path;
+    return Status::ok;
+  });
+}

@@ -1,0 +1,74 @@
+// The state of the storage library in this process: the work directory, the jobs that are open, and
+// what is known of closed ones.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "storage_library/jobs/job.h"
+#include "storage_library/jobs/open_table.h"
+#include "storage_library/jobs/project_list.h"
+
+namespace surveyjob::storage {
+
+struct Library {
+  static constexpr const char* defaultWorkDirectory = "/DATA/";
+
+  bool isInitialised = false;
+  std::unique_ptr<OpenTable> openTable;                // of all processes; there once initialised
+  std::string workDirectory = defaultWorkDirectory;    // with its closing '/'
+  ProjectLists lists;
+  /// The project that a search or read delivered last, by its file name; empty for none.
+  std::string currentProject;
+  /// Open jobs, and the shared coordinate systems of directories (handle 0) that were used.
+  std::vector<std::unique_ptr<Job>> jobs;
+
+  Job* findJob(short handle);
+  /// An open job by its directory and file name.
+  Job* findJob(const std::string& directory, const std::string& fileName);
+  /// The shared coordinate systems of a directory, null when they were not used yet.
+  Job* findCoordinateSystems(const std::string& directory);
+  short newHandle() const;
+  /// Forgets a job whose files are closed.
+  void drop(const Job* job);
+};
+
+Library& library();
+
+/// The job's entry in the table of open jobs.
+OpenJob openEntry(const Job& job);
+
+/// The path of a job's file: its directory, its file name and an extension.
+inline std::string jobPath(const std::string& directory, const std::string& fileName,
+                           const char* extension) {
+  return directory + fileName + '.' + extension;
+}
+
+/// Whether a file name can be one of ours: 1 to 64 characters, none of / \ : * ? " < > | or a
+/// control character, and not . or .. .
+bool isFileName(const std::string& name);
+
+/// Copies what describes a project, without the book-keeping behind it.
+void copyDescriptor(const KV7_PROJECT& from, KV7_PROJECT& to);
+
+/// For calls on a project of the work directory that nobody may have open: alreadyOpen, noFile when
+/// it is not listed. The caller's descriptor receives the stored one.
+Status findClosedProject(KV7_PROJECT& project);
+
+/// Runs an exported call that needs no open job: notInitialised, noMemory when memory runs out.
+template <class Body>
+short onLibrary(Body&& body) noexcept {
+  try {
+    return static_cast<short>(library().isInitialised ? body() : Status::notInitialised);
+  } catch (const std::bad_alloc&) {
+    return KV7_NO_MEMORY;
+  } catch (...) {
+    return KV7_INVALID_DATA;
+  }
+}
+
+}  // namespace surveyjob::storage
+
+/// invalidData for a text that is longer than its field allows.
+surveyjob::storage::Status KV7_ValidateProject(const KV7_PROJECT& project);

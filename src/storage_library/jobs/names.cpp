@@ -1,0 +1,229 @@
+// Records found by their names, and points by their ids.
+#include <algorithm>
+#include <cstring>
+
+#include "storage_library/jobs/record_support.h"
+#include "storage_library/schema/key_text.h"
+
+using namespace surveyjob::storage;
+using EngineStatus = surveyjob::engine::Status;
+
+namespace {
+
+constexpr int nameIndex = 1;
+
+template <std::size_t size>
+const char* ended(char (&name)[size]) {
+  name[size - 1] = 0;
+  return name;
+}
+
+// The text by which a structure is searched. The key of a code descriptor goes on behind it.
+bool searchKey(KV7_RECTYPE id, void* structure, std::string& key) {
+  using enum KV7_RECTYPE;
+  switch (id) {
+    case CodeGroup:
+      key = std::string("3") + ended(static_cast<KV7_CODEGROUP*>(structure)->CGrpName);
+      return true;
+    case CodeDescriptor:
+      key = std::string("4") + ended(static_cast<KV7_CODE_DESCRIPTOR*>(structure)->CDeID);
+      return true;
+    case AttributeDescriptor:
+      key = std::string("5") + ended(static_cast<KV7_ATTRIB_DESCRIPTOR*>(structure)->ADeName);
+      return true;
+    case TransformationSet:
+      key = ended(static_cast<KV7_TRFSET*>(structure)->name);
+      return true;
+    case Transformation:
+      key = ended(static_cast<KV7_TRANSFORM*>(structure)->name);
+      return true;
+    case MapProjection:
+      key = ended(static_cast<KV7_MAPPRJ*>(structure)->name);
+      return true;
+    case Ellipsoid:
+      key = ended(static_cast<KV7_REFELLIPS*>(structure)->name);
+      return true;
+    case GeoidModel:
+      key = ended(static_cast<KV7_GEOIDMODEL*>(structure)->name);
+      return true;
+    case LocalGridModel:
+      key = ended(static_cast<KV7_LOCG*>(structure)->name);
+      return true;
+    case ControlPointPair: {
+      char text[107];
+      writeNumberKey(text, static_cast<KV7_TRF_CONTROL*>(structure)->ulTrfNum);
+      key = text;
+      return true;
+    }
+    default:
+      return false;
+  }
+}
+
+const char* currentKey(IDX_FILE& file) {
+  return reinterpret_cast<const char*>(IDX_CurrentKey(file, nameIndex).bytes);
+}
+
+// Reads the entry on which the name index stands if it is a code descriptor's.
+Status readCodeDescriptor(Job& job, StoredRecord& record) {
+  const RecordClass& row = *recordClass(KV7_RECTYPE::CodeDescriptor);
+  return currentKey(job.file(row))[0] == '4' &&
+                 KV7_FetchRecord(job, row, true, record) == Status::ok
+             ? Status::ok
+             : Status::notFound;
+}
+
+// The entry at or beside a code id is found; the intended use decides which one is meant.
+Status chooseCodeDescriptor(Job& job, const std::string& key, std::uint8_t use,
+                            KV7_COMPTYPE comparison, Status status, StoredRecord& record) {
+  IDX_FILE& file = job.file(*recordClass(KV7_RECTYPE::CodeDescriptor));
+  const auto step = [&](IDX_MOVE move) {
+    return IDX_Step(file, nameIndex, move) == EngineStatus::ok;
+  };
+  const bool isFound = status == Status::ok;
+  if (!isFound) {
+    return status == Status::notFound && comparison == KV7_COMPTYPE::LessOrEqual &&
+                   step(IDX_MOVE::previous)
+               ? readCodeDescriptor(job, record)
+               : status;
+  }
+  const bool isExact = KV7_MatchNameKey(key.c_str(), use, record.as<CodeDescriptorRecord>().nameKey);
+  const auto isSameId = [&] { return KV7_MatchNameKey(key.c_str(), 0, currentKey(file)); };
+  if (comparison == KV7_COMPTYPE::Equal && !isExact) {
+    record.clear();
+    while (step(IDX_MOVE::next) && isSameId()) {
+      if (KV7_MatchNameKey(nullptr, use, currentKey(file))) {
+        return readCodeDescriptor(job, record);
+      }
+    }
+    return Status::notFound;
+  }
+  if (comparison == KV7_COMPTYPE::Greater && isExact) {
+    bool isThere = step(IDX_MOVE::next);
+    while (isThere && isSameId()) {
+      isThere = step(IDX_MOVE::next);
+    }
+    return isThere ? readCodeDescriptor(job, record) : Status::notFound;
+  }
+  if (comparison == KV7_COMPTYPE::LessOrEqual && !isExact) {
+    return step(IDX_MOVE::previous) ? readCodeDescriptor(job, record) : Status::notFound;
+  }
+  return Status::ok;
+}
+
+}  // namespace
+
+Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE comparison,
+                      StoredRecord& record) {
+  record.clear();
+  std::string key;
+  if (!searchKey(id, structure, key)) {
+    const int value = static_cast<int>(id);
+    return value >= 1 && value <= 80 ? Status::notOffered : Status::outOfRange;
+  }
+  const RecordClass& row = *recordClass(id);
+  const bool isCodeList = row.file == codeListFile;
+  const bool isCodeDescriptor = id == KV7_RECTYPE::CodeDescriptor;
+  KV7_COMPTYPE mode = comparison;
+  if (isCodeDescriptor && mode != KV7_COMPTYPE::Less) {
+    mode = KV7_COMPTYPE::GreaterOrEqual;
+  }
+  const bool isBackward = mode == KV7_COMPTYPE::Less || mode == KV7_COMPTYPE::LessOrEqual;
+
+  IDX_FILE& file = job.file(row);
+  Status status = Status::notFound;
+  EngineStatus found =
+      IDX_Find(file, nameIndex, key.c_str(), 'N', static_cast<IDX_COMPARE>(mode));
+  if (found != EngineStatus::ok && found != EngineStatus::notFound) {
+    return Status::invalidData;
+  }
+  while (found == EngineStatus::ok) {
+    if (mode == KV7_COMPTYPE::Equal && key != currentKey(file)) {
+      break;
+    }
+    if (IDX_ReadRecordHeader(file) != EngineStatus::ok) {
+      break;
+    }
+    if (file.recordType == row.typeCode) {
+      status = KV7_FetchRecord(job, row, true, record) == Status::ok ? Status::ok
+                                                                      : Status::invalidData;
+      break;
+    }
+    if (isCodeList) {
+      break;
+    }
+    found = IDX_Step(file, nameIndex, isBackward ? IDX_MOVE::previous : IDX_MOVE::next);
+  }
+  if (isCodeDescriptor) {
+    const std::uint8_t use = static_cast<KV7_CODE_DESCRIPTOR*>(structure)->CDeIntUse;
+    return chooseCodeDescriptor(job, key, use, comparison, status, record);
+  }
+  return status;
+}
+
+bool KV7_MatchNameKey(const char* text, std::uint8_t intendedUse, const char* key) {
+  const std::size_t length = KV7_firstLineLength(key);
+  const char last = *key ? key[std::strlen(key) - 1] : '\0';
+  const bool hasUse = intendedUse != 0 && last == '0' + intendedUse;
+  if (!text) {
+    return hasUse;
+  }
+  return std::strncmp(text, key, length) == 0 && (intendedUse == 0 || hasUse);
+}
+
+Status KV7_FindCodeDescriptorByName(Job& job, KV7_CODE_DESCRIPTOR& descriptor,
+                                    StoredRecord& record) {
+  Status status = KV7_FindByName(job, KV7_RECTYPE::CodeDescriptor, &descriptor,
+                                 KV7_COMPTYPE::Equal, record);
+  if (status != Status::ok) {
+    return status;
+  }
+  const auto hasUse = [&](const char* key) {
+    return *key && key[std::strlen(key) - 1] == '0' + descriptor.CDeIntUse;
+  };
+  if (hasUse(record.as<CodeDescriptorRecord>().nameKey)) {
+    return Status::ok;
+  }
+  const RecordClass& row = *record.row;
+  record.clear();
+  IDX_FILE& file = job.file(row);
+  while (IDX_Step(file, nameIndex, IDX_MOVE::next) == EngineStatus::ok) {
+    const char* key = currentKey(file);
+    const std::size_t length = KV7_firstLineLength(key);
+    if (length == 0 || std::strncmp(key + 1, descriptor.CDeID, length - 1) != 0) {
+      break;
+    }
+    if (hasUse(key)) {
+      return KV7_FetchRecord(job, row, true, record) == Status::ok ? Status::ok
+                                                                    : Status::invalidData;
+    }
+  }
+  return Status::notFound;
+}
+
+Status KV7_FindPointById(Job& job, const char* pointId, std::uint8_t coordinateClass) {
+  if (job.open(1) != Status::ok) {
+    return Status::notFound;
+  }
+  const RecordClass& row = *recordClass(KV7_RECTYPE::Point);
+  IDX_FILE& file = job.file(1);
+  for (std::uint8_t datumKind = 0; datumKind <= 3; ++datumKind) {
+    char key[54];
+    copyText(key, pointId, sizeof key);
+    if (KV7_BuildPointIdKey(key, datumKind, coordinateClass) != Status::ok) {
+      continue;
+    }
+    EngineStatus status = IDX_Find(file, nameIndex, key, 0, IDX_COMPARE::equal);
+    while (status == EngineStatus::ok && std::strcmp(currentKey(file), key) == 0) {
+      StoredRecord record;
+      if (KV7_FetchRecord(job, row, false, record) == Status::ok) {
+        const KV7_PNTCOORD& point = record.as<PointRecord>().data;
+        if ((point.info.InfFlg & 0x8000) != 0 && (point.coord.status & 1) == 0) {
+          return Status::ok;
+        }
+      }
+      status = IDX_Step(file, nameIndex, IDX_MOVE::next);
+    }
+  }
+  return Status::notFound;
+}

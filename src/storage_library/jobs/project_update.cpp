@@ -1,0 +1,156 @@
+// A project's descriptor is written anew, and its files can get another name.
+//
+// New names come first, as second names of the same files. Then the control file is renamed: that
+// decides. The old names go last. Before that step a failure takes everything back, and a killed
+// process leaves at worst second names, which keep a new job from using the name.
+#include <cstring>
+
+#include "platform/file.h"
+#include "platform/shared.h"
+#include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/library.h"
+#include "storage_library/jobs/removal.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+using platform::FileError;
+
+bool endsWith(const std::string& name, const char* ending) {
+  const std::size_t size = std::strlen(ending);
+  return name.size() >= size && name.compare(name.size() - size, size, ending) == 0;
+}
+
+// The files that get a second name: not the control file, and no drafts.
+std::vector<std::string> movingFiles(const std::string& directory, const std::string& fileName) {
+  std::vector<std::string> names = filesOfJob(directory, fileName);
+  std::erase_if(names, [](const std::string& name) {
+    return endsWith(name, ".XCF") || endsWith(name, "~");
+  });
+  return names;
+}
+
+Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
+  const std::vector<std::string> names = movingFiles(directory, from);
+  const auto newPath = [&](const std::string& name) {
+    return directory + to + name.substr(from.size());
+  };
+  std::size_t done = 0;
+  while (done < names.size() &&
+         platform::linkFile(directory + names[done], newPath(names[done])) == FileError::none) {
+    ++done;
+  }
+  bool isMoved = done == names.size();
+  if (isMoved) {
+    (void)platform::flushDirectory(directory);
+    isMoved = platform::renameFile(jobPath(directory, from, "XCF"), jobPath(directory, to, "XCF"),
+                                   platform::Existing::refuse) == FileError::none;
+  }
+  if (!isMoved) {
+    for (std::size_t i = 0; i < done; ++i) {
+      (void)platform::removeFile(newPath(names[i]));
+    }
+    return Status::invalidData;
+  }
+  (void)platform::flushDirectory(directory);
+  for (const std::string& name : filesOfJob(directory, from)) {
+    (void)platform::removeFile(directory + name);
+  }
+  return Status::ok;
+}
+
+}  // namespace
+
+}  // namespace surveyjob::storage
+
+using namespace surveyjob::storage;
+
+Status KV7_UpdateProject(const KV7_PROJECT& project) {
+  Library& state = library();
+  const std::string directory = state.workDirectory;
+  surveyjob::platform::NamedMutex opening(openMutex);
+  surveyjob::platform::MutexGuard guard(opening);
+  if (guard.result != surveyjob::platform::MutexResult::acquired) {
+    return Status::noMemory;
+  }
+  ProjectList* list = nullptr;
+  if (Status status = KV7_GetProjectList(list); status != Status::ok) {
+    return status;
+  }
+  KV7_PROJECT listed;
+  for (const KV7_PROJECT& entry : list->projects) {
+    if (entry.projectNumber == project.projectNumber) {
+      listed = entry;
+    }
+  }
+  if (listed.name[0] == 0) {
+    return Status::notFound;
+  }
+  const std::string oldName = listed.name;
+  const std::string newName = project.name[0] != 0 ? project.name : listed.name;
+  Job* job = state.findJob(directory, oldName);
+  const bool isMoving = newName != oldName;
+  surveyjob::platform::Claim claim;
+  if (isMoving) {
+    if (!isFileName(newName)) {
+      return Status::invalidData;
+    }
+    if (takenFileNames(directory).count(newName) != 0) {
+      return Status::projectExists;
+    }
+    if (!job && state.openTable->contains({directory, listed.jobName, oldName})) {
+      return Status::alreadyOpen;
+    }
+    if (job) {
+      if (Status status = state.openTable->claim({directory, {}, newName}, claim);
+          status != Status::ok) {
+        return status;
+      }
+      if (job->closeFiles() != Status::ok) {
+        return Status::invalidData;
+      }
+    }
+  }
+
+  const std::string controlFile = jobPath(directory, oldName, "XCF");
+  KV7_PROJECT stored;
+  if (Status status = KV7_ReadControlFile(controlFile, stored); status != Status::ok) {
+    return status;
+  }
+  KV7_PROJECT updated = project;
+  if (job) {  // which knows better what stands behind the descriptor
+    updated = job->project;
+    copyDescriptor(project, updated);
+  }
+  std::memset(updated.name, 0, sizeof updated.name);
+  newName.copy(updated.name, sizeof updated.name - 1);
+  if (Status status = KV7_WriteControlFile(controlFile, updated); status != Status::ok) {
+    return status;
+  }
+  if (isMoving) {
+    if (Status status = moveFiles(directory, oldName, newName); status != Status::ok) {
+      (void)KV7_WriteControlFile(controlFile, stored);
+      return status;
+    }
+  }
+
+  if (job) {
+    const OpenJob before = openEntry(*job);
+    copyDescriptor(updated, job->project);
+    state.openTable->replace(before, openEntry(*job));
+    if (isMoving) {
+      job->claim = std::move(claim);
+    }
+  }
+  if (!isMoving) {
+    state.lists.update(directory, updated);
+    return Status::ok;
+  }
+  if (state.currentProject == oldName) {
+    state.currentProject = newName;
+  }
+  renameNumber(directory, oldName, newName);
+  state.lists.remove(directory, oldName);
+  return state.lists.add(directory, updated);
+}

@@ -1,0 +1,133 @@
+// References checked before a write, and records that would join the same two records twice.
+#include <cstring>
+
+#include "storage_library/jobs/record_support.h"
+
+using namespace surveyjob::storage;
+using EngineStatus = surveyjob::engine::Status;
+
+namespace {
+
+constexpr std::uint16_t deletedPoint = 1;
+
+bool hasReferences(KV7_RECTYPE id) {
+  using enum KV7_RECTYPE;
+  return !linksFrom(id).empty() || id == PointInfo || id == CodeGroup || id == ZntCorrection ||
+         id == InstrumentInfo || id == Attachment;
+}
+
+std::uint32_t numberIn(const void* structure, const Link& link) {
+  std::uint32_t number = 0;
+  std::memcpy(&number, static_cast<const std::byte*>(structure) + link.offset, link.width);
+  return number;
+}
+
+bool isSelected(const void* structure, const Link& link) {
+  return link.selectorValue == 0 ||
+         static_cast<const std::uint8_t*>(structure)[link.selectorOffset] == link.selectorValue;
+}
+
+// A search for records that join the same two records: the index to walk, and what must agree.
+struct PairSearch {
+  int index;
+  bool (*isSame)(const void* a, const void* b);
+};
+
+template <class Structure, auto... members>
+bool agree(const void* a, const void* b) {
+  return ((static_cast<const Structure*>(a)->*members ==
+           static_cast<const Structure*>(b)->*members) &&
+          ...);
+}
+
+const PairSearch* pairSearch(KV7_RECTYPE id) {
+  static constexpr PairSearch relations = {
+      5, agree<KV7_FEATURERELATION, &KV7_FEATURERELATION::ChldNr, &KV7_FEATURERELATION::PareNr>};
+  static constexpr PairSearch codes = {
+      2, agree<KV7_CODE_INSTANCE, &KV7_CODE_INSTANCE::CInstDescrNum, &KV7_CODE_INSTANCE::CInstONum,
+               &KV7_CODE_INSTANCE::CInstOType>};
+  static constexpr PairSearch attributes = {
+      1, agree<KV7_ATTRIB_INSTANCE, &KV7_ATTRIB_INSTANCE::CInNum, &KV7_ATTRIB_INSTANCE::ADeNum>};
+  switch (id) {
+    case KV7_RECTYPE::FeatureRelation:
+      return &relations;
+    case KV7_RECTYPE::CodeInstance:
+      return &codes;
+    case KV7_RECTYPE::AttributeInstance:
+      return &attributes;
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, CheckMode mode,
+                           std::vector<StoredRecord>* found) {
+  if (!hasReferences(id)) {
+    const int value = static_cast<int>(id);
+    return value >= 1 && value <= 80 ? Status::notOffered : Status::outOfRange;
+  }
+  if (id == KV7_RECTYPE::ControlPointPair &&
+      job.open(job.fileOf(*recordClass(id))) == Status::formatVersion) {
+    return Status::formatVersion;
+  }
+  for (const Link& link : linksFrom(id)) {
+    if (!isSelected(structure, link)) {
+      continue;
+    }
+    const std::uint32_t number = numberIn(structure, link);
+    if (number == 0) {
+      if (link.need == Need::optional ||
+          (link.need == Need::requiredWhenAdded && mode != CheckMode::add)) {
+        continue;
+      }
+      return Status::notFound;
+    }
+    if (link.to == KV7_RECTYPE{}) {
+      continue;
+    }
+    StoredRecord record;
+    if (KV7_ReadByKey(job, link.to, number, record) != Status::ok) {
+      return Status::notFound;
+    }
+    if (id == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo &&
+        (record.as<PointRecord>().data.info.InfFlg & deletedPoint) != 0) {
+      return Status::notFound;
+    }
+    if (found) {
+      found->push_back(std::move(record));
+    }
+  }
+  return Status::ok;
+}
+
+Status KV7_CheckUniquePair(Job& job, KV7_RECTYPE id, const void* structure) {
+  const PairSearch* search = pairSearch(id);
+  if (!search) {
+    return Status::outOfRange;
+  }
+  const RecordClass& row = *recordClass(id);
+  if (job.open(job.fileOf(row)) != Status::ok) {
+    return Status::notFound;
+  }
+  IDX_FILE& file = job.file(row);
+  RecordBuffer wanted;
+  row.take(structure, wanted);
+  IDX_KEY key;
+  if (IDX_GetField(file, search->index, row.fields, wanted.bytes, -1, key) != EngineStatus::ok) {
+    return Status::notFound;
+  }
+  const std::uint32_t own = row.number(structure);
+  EngineStatus status = IDX_Find(file, search->index, key.bytes, 'N', IDX_COMPARE::equal);
+  while (status == EngineStatus::ok && IDX_StandsOnKey(file, search->index, key.bytes)) {
+    StoredRecord other;
+    if (IDX_ReadRecordHeader(file) == EngineStatus::ok && file.recordType == row.typeCode &&
+        file.currentRecord != own && KV7_FetchRecord(job, row, false, other) == Status::ok &&
+        search->isSame(structure, other.buffer.bytes)) {
+      return Status::ok;
+    }
+    status = IDX_Step(file, search->index, IDX_MOVE::next);
+  }
+  return Status::notFound;
+}

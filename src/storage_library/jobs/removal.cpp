@@ -1,0 +1,156 @@
+#include "storage_library/jobs/removal.h"
+
+#include <surveyjob/storage.h>
+
+#include <algorithm>
+#include <cctype>
+
+#include "platform/file.h"
+#include "storage_library/jobs/attachments.h"
+#include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/library.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+using platform::FileError;
+
+bool endsWith(const std::string& name, const char* extension) {
+  return name.size() > 4 && name.compare(name.size() - 4, 4, extension) == 0;
+}
+
+bool isRecordFileName(const std::string& name) {
+  const std::size_t size = name.size();
+  return size > 4 && name[size - 4] == '.' && name[size - 3] == 'X' &&
+         std::isdigit(static_cast<unsigned char>(name[size - 2])) != 0 &&
+         std::isdigit(static_cast<unsigned char>(name[size - 1])) != 0;
+}
+
+// Deletes what a job without control file has left, its ".DEL" last.
+Status deleteFiles(const std::string& directory, const std::string& fileName) {
+  const std::string last = fileName + ".DEL";
+  for (const std::string& name : filesOfJob(directory, fileName)) {
+    if (name != last) {
+      const FileError error = platform::removeFile(directory + name);
+      if (error != FileError::none && error != FileError::notFound) {
+        return Status::invalidData;
+      }
+    }
+  }
+  // After a power cut the record files must not be there without the file that tells of them.
+  (void)platform::flushDirectory(directory);
+  const FileError error = platform::removeFile(directory + last);
+  return error == FileError::none || error == FileError::notFound ? Status::ok
+                                                                  : Status::invalidData;
+}
+
+// A file of this name need not be ours.
+void finishRemoval(const std::string& directory, const std::string& fileName) {
+  const std::string path = jobPath(directory, fileName, "DEL");
+  KV7_PROJECT project;
+  if (KV7_ReadControlFile(path, project) != Status::ok) {
+    return;
+  }
+  if (platform::fileExists(jobPath(directory, fileName, "XCF"))) {
+    (void)platform::removeFile(path);
+  } else {
+    (void)deleteFiles(directory, fileName);
+  }
+}
+
+}  // namespace
+
+std::vector<std::string> filesOfJob(const std::string& directory, const std::string& fileName) {
+  std::vector<std::string> names;
+  (void)platform::listFiles(directory, names);
+  std::erase_if(names, [&](const std::string& name) {
+    return name.rfind('.') != fileName.size() || name.compare(0, fileName.size(), fileName) != 0;
+  });
+  return names;
+}
+
+std::set<std::string> takenFileNames(const std::string& directory) {
+  std::vector<std::string> names;
+  (void)platform::listFiles(directory, names);
+  finishRemovals(directory, names);
+  names.clear();
+  (void)platform::listFiles(directory, names);
+  std::set<std::string> taken;
+  for (const std::string& name : names) {
+    if (endsWith(name, ".XCF") || isRecordFileName(name)) {
+      taken.insert(name.substr(0, name.size() - 4));
+    }
+  }
+  return taken;
+}
+
+void finishRemovals(const std::string& directory, const std::vector<std::string>& names) {
+  if (std::none_of(names.begin(), names.end(),
+                   [](const std::string& name) { return endsWith(name, ".DEL"); })) {
+    return;
+  }
+  platform::NamedMutex mutex(openMutex);
+  platform::MutexGuard guard(mutex);
+  if (guard.result != platform::MutexResult::acquired) {
+    return;
+  }
+  for (const std::string& name : names) {
+    if (endsWith(name, ".DEL")) {
+      finishRemoval(directory, name.substr(0, name.size() - 4));
+    }
+  }
+}
+
+}  // namespace surveyjob::storage
+
+using namespace surveyjob::storage;
+using surveyjob::platform::FileError;
+
+short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments) {
+  return onLibrary([&]() -> Status {
+    surveyjob::platform::NamedMutex mutex(openMutex);
+    surveyjob::platform::MutexGuard guard(mutex);
+    if (guard.result != surveyjob::platform::MutexResult::acquired) {
+      return Status::noMemory;
+    }
+    if (Status status = findClosedProject(project); status != Status::ok) {
+      return status;
+    }
+    const std::string directory = library().workDirectory;
+    const std::string fileName = project.name;
+    const std::string controlFile = jobPath(directory, fileName, "XCF");
+    const std::string tombstone = jobPath(directory, fileName, "DEL");
+    const FileError error =
+        renameFile(controlFile, tombstone, surveyjob::platform::Existing::replace);
+    if (error == FileError::notFound) {  // another process has removed it
+      library().lists.remove(directory, fileName);
+      return Status::noFile;
+    }
+    if (error != FileError::none) {
+      return Status::invalidData;
+    }
+    (void)surveyjob::platform::flushDirectory(directory);
+    if (withAttachments != 0 && !removeAttachments(directory, fileName)) {
+      (void)renameFile(tombstone, controlFile, surveyjob::platform::Existing::refuse);
+      return Status::invalidData;
+    }
+    library().lists.remove(directory, fileName);
+    return deleteFiles(directory, fileName);
+  });
+}
+
+short KV7_Remove(short handle) {
+  return onLibrary([&]() -> Status {
+    if (handle != 0) {
+      return Status::invalidData;
+    }
+    Library& state = library();
+    const std::string path = state.workDirectory + "TRFSET.DAT";
+    if (Job* shared = state.findCoordinateSystems(state.workDirectory)) {
+      (void)shared->closeFiles();
+      state.drop(shared);
+    }
+    return surveyjob::platform::removeFile(path) == FileError::none ? Status::ok : Status::noFile;
+  });
+}

@@ -1,0 +1,30 @@
+// The files of a job, and how a job goes: its control file is renamed to ".DEL", and from then on
+// there is no job. The rest follows, that file last, so whoever meets it can finish the removal.
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "platform/shared.h"
+#include "storage_library/schema/status.h"
+
+namespace surveyjob::storage {
+
+// Taken in this order, and before the mutex of the table of open jobs. Between processes the first
+// keeps apart those that make jobs, the second those that open, remove and rename them.
+inline constexpr const char* createMutex = "KV7_MUTEXObjCreatePrj";
+inline constexpr const char* openMutex = "KV7_MUTEXObjOpenPrj";
+
+/// Names of the files of a job: what stands before their last dot is its file name.
+std::vector<std::string> filesOfJob(const std::string& directory, const std::string& fileName);
+
+/// File names that a new job cannot have: there is a control file, even a damaged one, or record
+/// files, which may be all that is left of a job.
+std::set<std::string> takenFileNames(const std::string& directory);
+
+/// Finishes the removals that killed processes have left behind in a directory. `names` are its
+/// files, with or without them.
+void finishRemovals(const std::string& directory, const std::vector<std::string>& names);
+
+}  // namespace surveyjob::storage

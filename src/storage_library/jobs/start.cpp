@@ -1,0 +1,71 @@
+// The library's start and its end.
+#include <surveyjob/storage.h>
+
+#include "record_engine/record_file.h"
+#include "storage_library/jobs/library.h"
+
+using namespace surveyjob::storage;
+
+namespace {
+
+// Closes what a program has left open when it ends or unloads the library. It is made last, so
+// everything that it needs is still there.
+struct AtExit {
+  ~AtExit() {
+    KV7_UnregisterTask();
+    library().isInitialised = false;
+    library().openTable.reset();
+  }
+};
+
+}  // namespace
+
+short KV7_Init(INIT_MODE mode) {
+  if (mode != INIT_MODE::Normal) {
+    return KV7_BAD_INIT_MODE;
+  }
+  Library& state = library();
+  if (state.isInitialised) {
+    return KV7_OK;
+  }
+  try {
+    auto table = std::make_unique<OpenTable>();
+    if (!table->isValid()) {
+      return KV7_NO_MEMORY;
+    }
+    IDX_ResetCacheSettings();
+    state.openTable = std::move(table);
+    if (state.openTable->isNew()) {  // no other process knows numbers of jobs
+      removeNumbers();
+    }
+    state.isInitialised = true;
+    static AtExit atExit;
+    return KV7_OK;
+  } catch (...) {
+    return KV7_NO_MEMORY;
+  }
+}
+
+short KV7_UnregisterTask() {
+  Library& state = library();
+  if (!state.isInitialised) {
+    return KV7_OK;
+  }
+  try {
+    while (!state.jobs.empty()) {
+      Job* job = state.jobs.back().get();
+      if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {
+        (void)job->closeFiles();
+        state.openTable->remove({job->directory, job->project.jobName, job->project.name});
+        state.drop(job);
+      }
+    }
+  } catch (...) {  // out of memory: the system closes the rest
+    state.jobs.clear();
+  }
+  state.lists.clear();
+  state.currentProject.clear();
+  state.workDirectory = Library::defaultWorkDirectory;
+  FeatureDataC::m_spGC = nullptr;
+  return KV7_OK;
+}

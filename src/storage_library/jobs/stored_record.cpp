@@ -1,0 +1,454 @@
+// Reading and writing the record on which a file stands, and counting records.
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include "storage_library/jobs/call.h"
+#include "storage_library/jobs/record_support.h"
+#include "storage_library/jobs/release.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+using EngineStatus = engine::Status;
+
+void*& pointerOf(const IDX_FIELD& part, RecordBuffer& buffer) {
+  return *reinterpret_cast<void**>(buffer.bytes + part.offset);
+}
+
+std::uint16_t& sizeOf(const IDX_FIELD& part, RecordBuffer& buffer) {
+  return *reinterpret_cast<std::uint16_t*>(buffer.bytes + part.lengthOffset);
+}
+
+// The length of a part is known only when its record is read. So a read delivers parts here first.
+constexpr int mostParts = 4;
+std::byte partRoom[mostParts][IDX_RECORD_CAPACITY];
+
+// The variable-length parts of each class, picked from the templates once.
+struct Parts {
+  std::array<const IDX_FIELD*, mostParts> fields = {};
+  std::size_t count = 0;
+};
+
+const Parts& partsOf(const RecordClass& row) {
+  static const std::array<Parts, 81> all = [] {
+    std::array<Parts, 81> found;
+    for (const RecordClass& each : recordClasses()) {
+      Parts& parts = found[static_cast<std::size_t>(each.id)];
+      for (const IDX_FIELD& field : each.fields) {
+        if (RecordClass::isPart(field)) {
+          parts.fields.at(parts.count++) = &field;
+        }
+      }
+    }
+    return found;
+  }();
+  return all[static_cast<std::size_t>(row.id)];
+}
+
+template <class Action>
+void forEachPart(const RecordClass& row, Action&& action) {
+  const Parts& parts = partsOf(row);
+  for (std::size_t i = 0; i < parts.count; ++i) {
+    action(*parts.fields[i], partRoom[i]);
+  }
+}
+
+void setNumber(StoredRecord& record, std::uint32_t number) {
+  record.number = number;
+  const RecordClass& row = *record.row;
+  row.setNumber(record.buffer.bytes + row.structureOffset, number);
+  if (row.file == 1) {  // a point is known by both of its parts
+    record.as<PointRecord>().data.info.APntNum = number;
+    record.as<PointRecord>().data.coord.PntNum = number;
+  }
+}
+
+Status writeStatus(EngineStatus status) {
+  switch (status) {
+    case EngineStatus::ok:
+      return Status::ok;
+    case EngineStatus::textTooLong:
+      return Status::refusedImage;
+    case EngineStatus::writeFailed:
+      return Status::diskFull;
+    case EngineStatus::outOfMemory:
+      return Status::noMemory;
+    case EngineStatus::duplicate:
+    case EngineStatus::recordExists:
+      return Status::duplicateKey;
+    default:
+      return static_cast<Status>(status);
+  }
+}
+
+// Where the counter of a class stands in the header of its file.
+struct Counter {
+  std::uint8_t block[243];
+  std::size_t length = 0;
+  std::uint8_t* place = nullptr;  // null: there is none
+  std::uint32_t value = 0;
+
+  Counter(IDX_FILE& file, const RecordClass& row) {
+    if (IDX_GetCustomHeader(file, block, sizeof block, length) != EngineStatus::ok) {
+      return;
+    }
+    const std::size_t offset = 4 * static_cast<std::size_t>(row.counter);
+    if (row.file == codeListFile && length >= 32) {
+      place = block + 12 + offset;
+    } else if (row.file != codeListFile && length >= 51) {
+      place = block + length - 28 + offset;
+    } else {
+      return;
+    }
+    std::memcpy(&value, place, sizeof value);
+  }
+  EngineStatus set(IDX_FILE& file, std::uint32_t count) {
+    std::memcpy(place, &count, sizeof count);
+    return IDX_SetCustomHeader(file, block, length);
+  }
+};
+
+Status count(IDX_FILE& file, const RecordClass& row, int change) {
+  if (row.counter == RecordClass::notCounted) {
+    return Status::ok;
+  }
+  Counter counter(file, row);
+  if (!counter.place) {
+    return Status::invalidData;
+  }
+  if (change < 0 && counter.value == 0) {
+    return Status::ok;
+  }
+  return writeStatus(counter.set(file, counter.value + static_cast<std::uint32_t>(change)));
+}
+
+// Readies a file for a change by the call under way.
+Status openForChange(Job& job, const RecordClass& row) {
+  const int number = job.fileOf(row);
+  const Status status = job.open(number);
+  return status == Status::ok ? job.change(number) : status;
+}
+
+}  // namespace
+
+StoredRecord& StoredRecord::operator=(StoredRecord&& other) noexcept {
+  if (this != &other) {
+    clear();
+    row = std::exchange(other.row, nullptr);
+    number = other.number;
+    typeCode = other.typeCode;
+    buffer = other.buffer;
+    borrows_ = other.borrows_;
+  }
+  return *this;
+}
+
+void StoredRecord::clear() {
+  if (row) {
+    forEachPart(*row, [&](const IDX_FIELD& part, std::byte*) {
+      if (!borrows_ || !row->carries(part)) {
+        std::free(pointerOf(part, buffer));
+      }
+    });
+  }
+  buffer = {};
+  number = 0;
+  typeCode = 0;
+  borrows_ = false;
+}
+
+void StoredRecord::giveTo(void* structure) {
+  row->give(buffer, structure);
+  forEachPart(*row, [&](const IDX_FIELD& part, std::byte*) {
+    if (row->carries(part)) {
+      pointerOf(part, buffer) = nullptr;
+      sizeOf(part, buffer) = 0;
+    }
+  });
+}
+
+Status StoredRecord::takeFrom(const void* structure) {
+  if (!borrows_) {
+    forEachPart(*row, [&](const IDX_FIELD& part, std::byte*) {
+      if (row->carries(part)) {
+        std::free(pointerOf(part, buffer));
+      }
+    });
+  }
+  borrows_ = true;
+  row->take(structure, buffer);
+  number = row->number(structure);
+  return row->complete(buffer);
+}
+
+std::uint32_t recordCount(Job& job, const RecordClass& row) {
+  IDX_FILE& file = job.file(row);
+  if (row.counter != RecordClass::notCounted) {
+    return Counter(file, row).value;
+  }
+  std::uint32_t records = 0;
+  return IDX_GetRecordCount(file, records) == EngineStatus::ok ? records : 0;
+}
+
+void mendCounters(Job& job, int number) {
+  IDX_FILE& file = job.file(number);
+  std::uint32_t records = 0;
+  std::uint32_t counted = 0;
+  std::array<std::uint32_t, 256> found = {};
+  std::vector<const RecordClass*> rows;
+  for (const RecordClass& row : recordClasses()) {
+    if (job.fileOf(row) == number && row.counter != RecordClass::notCounted) {
+      rows.push_back(&row);
+      const Counter counter(file, row);
+      if (!counter.place) {
+        return;
+      }
+      counted += counter.value;
+    }
+  }
+  if (rows.empty() || file.readOnly() ||
+      IDX_GetRecordCount(file, records) != EngineStatus::ok || counted == records) {
+    return;
+  }
+  IDX_BRACKET bracket(file);
+  for (EngineStatus status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+       status == EngineStatus::ok; status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    if (IDX_ReadRecordHeader(file) == EngineStatus::ok) {
+      ++found[file.recordType];
+    }
+  }
+  for (const RecordClass* row : rows) {
+    (void)Counter(file, *row).set(file, found[row->typeCode]);
+  }
+  (void)bracket.keep();
+  (void)IDX_Flush(file);
+  file.currentRecord = IDX_NONE;
+}
+
+}  // namespace surveyjob::storage
+
+using namespace surveyjob::storage;
+
+Status KV7_FetchRecord(Job& job, const RecordClass& row, bool withParts, StoredRecord& record) {
+  record.clear();
+  record.row = &row;
+  IDX_FILE& file = job.file(row);
+  RecordBuffer& buffer = record.buffer;
+  if (withParts) {
+    forEachPart(row, [&](const IDX_FIELD& part, std::byte* room) {
+      pointerOf(part, buffer) = room;
+      sizeOf(part, buffer) = IDX_RECORD_CAPACITY;
+    });
+  }
+  const EngineStatus read = IDX_Read(file, row.fields, buffer.bytes);
+  bool hasMemory = true;
+  forEachPart(row, [&](const IDX_FIELD& part, std::byte* room) {
+    pointerOf(part, buffer) = nullptr;
+    const std::uint16_t size = std::exchange(sizeOf(part, buffer), 0);
+    if (read != EngineStatus::ok || !withParts || size == 0 || !hasMemory) {
+      return;
+    }
+    void* bytes = std::malloc(size);
+    hasMemory = bytes != nullptr;
+    if (hasMemory) {
+      std::memcpy(bytes, room, size);
+      pointerOf(part, buffer) = bytes;
+      sizeOf(part, buffer) = size;
+    }
+  });
+  Status status = Status::ok;
+  if (read != EngineStatus::ok) {
+    status = read == EngineStatus::noCurrentRecord ? Status::noMoreRecords
+             : read == EngineStatus::outOfMemory   ? Status::noMemory
+                                                   : Status::invalidData;
+  } else if (!hasMemory) {
+    status = Status::noMemory;
+  } else {
+    status = row.resolve(buffer);
+  }
+  if (status != Status::ok) {
+    record.clear();
+    return status;
+  }
+  record.typeCode = file.recordType;
+  setNumber(record, file.currentRecord);
+  return Status::ok;
+}
+
+Status KV7_ReadByKey(Job& job, KV7_RECTYPE id, std::uint32_t number, StoredRecord& record,
+                     bool withParts) {
+  const RecordClass* row = recordClass(id);
+  if (!row) {
+    const int value = static_cast<int>(id);
+    return value >= 1 && value <= 80 ? Status::notOffered : Status::outOfRange;
+  }
+  // A file that does not open makes the read fail.
+  if (job.open(job.fileOf(*row)) == Status::formatVersion) {
+    return Status::formatVersion;
+  }
+  job.file(*row).currentRecord = number;
+  const Status status = KV7_FetchRecord(job, *row, withParts, record);
+  using enum KV7_RECTYPE;
+  switch (id) {
+    case Feature:
+    case FeatureRelation:
+    case FeatureResult:
+    case AttributeDescriptor:
+    case PointResult:
+    case Application:
+    case ZntMeasurement:
+    case AttributeInstance:
+    case Attachment:
+      if (status != Status::ok) {
+        return status;
+      }
+      break;
+    default:
+      if (status != Status::ok) {
+        return Status::notFound;
+      }
+  }
+  bool isRight = record.typeCode == row->typeCode;
+  if (id == PointInfo) {
+    isRight = (record.as<PointRecord>().data.info.InfFlg & 0x4000) != 0;
+  } else if (id == Coordinate) {
+    isRight = (record.as<PointRecord>().data.info.InfFlg & 0x8000) != 0;
+  }
+  if (!isRight) {
+    record.clear();
+    return Status::notFound;
+  }
+  return Status::ok;
+}
+
+Status KV7_InsertCurrent(Job& job, StoredRecord& record) {
+  const RecordClass& row = *record.row;
+  if (Status status = openForChange(job, row); status != Status::ok) {
+    return status;
+  }
+  IDX_FILE& file = job.file(row);
+  file.recordType = row.typeCode;
+  file.presetRecord = record.number != 0 ? record.number : IDX_NONE;
+  const EngineStatus inserted = IDX_Insert(file, row.fields, record.buffer.bytes);
+  file.presetRecord = IDX_NONE;
+  if (inserted != EngineStatus::ok) {
+    return writeStatus(inserted);
+  }
+  record.typeCode = row.typeCode;
+  setNumber(record, file.currentRecord);
+  job.touch();
+  return count(file, row, 1);
+}
+
+Status KV7_RewriteCurrent(Job& job, StoredRecord& record) {
+  const RecordClass& row = *record.row;
+  if (Status status = openForChange(job, row); status != Status::ok) {
+    return status;
+  }
+  IDX_FILE& file = job.file(row);
+  const bool isShared = file.mode() == 'S';
+  if (isShared && IDX_LockRecord(file) != EngineStatus::ok) {
+    return Status::recordLocked;
+  }
+  file.recordType = row.typeCode;
+  Status status = writeStatus(IDX_Rewrite(file, row.fields, record.buffer.bytes));
+  if (status == Status::ok) {
+    job.touch();
+  }
+  if (isShared && IDX_UnlockRecord(file) != EngineStatus::ok) {
+    status = Status::recordLocked;
+  }
+  return status;
+}
+
+Status KV7_DeleteCurrent(Job& job, const RecordClass& row) {
+  if (Status status = openForChange(job, row); status != Status::ok) {
+    return status;
+  }
+  IDX_FILE& file = job.file(row);
+  const bool isShared = file.mode() == 'S';
+  if (isShared && IDX_LockRecord(file) != EngineStatus::ok) {
+    return Status::recordLocked;
+  }
+  const EngineStatus deleted = IDX_Delete(file, row.fields);
+  if (deleted != EngineStatus::ok) {
+    if (isShared) {
+      (void)IDX_UnlockRecord(file);
+    }
+    return static_cast<Status>(deleted);
+  }
+  job.touch();
+  return count(file, row, -1);
+}
+
+Status KV7_FreeBlob(KV7_RECTYPE id, void* structure) {
+  using enum KV7_RECTYPE;
+  switch (id) {
+    case RoadSuperelevation:
+    case RoadPathStation:
+      return Status::ok;
+    case Coordinate:
+    case Point:
+    case Feature:
+    case FeatureRelation:
+    case FeatureResult:
+    case AttributeDescriptor:
+    case PointResult:
+    case Application:
+    case ZntMeasurement:
+    case AttributeInstance:
+    case Attachment:
+      break;
+    default:
+      return Status::outOfRange;
+  }
+  Status status = Status::ok;
+  const RecordClass& row = *recordClass(id);
+  auto* bytes = static_cast<std::byte*>(structure) - row.structureOffset;
+  forEachPart(row, [&](const IDX_FIELD& part, std::byte*) {
+    if (!row.carries(part)) {
+      return;
+    }
+    void*& pointer = *reinterpret_cast<void**>(bytes + part.offset);
+    std::uint16_t& size = *reinterpret_cast<std::uint16_t*>(bytes + part.lengthOffset);
+    if (!pointer || size == 0) {
+      status = Status::invalidData;
+      return;
+    }
+    std::free(pointer);
+    pointer = nullptr;
+    size = 0;
+  });
+  return status;
+}
+
+Status KV7_LoadKeyReservation(Job& job, KV7_RECTYPE id) {
+  const auto number = static_cast<std::uint32_t>(id);
+  if (job.handle == 0 || number >= job.reservedKeys.size() || job.reservedKeys[number]) {
+    return Status::ok;
+  }
+  // It stays whatever becomes of the call that asked for it.
+  Call call(job);
+  Status status = job.openOrCreate(keyReservationFile);
+  if (status != Status::ok) {
+    return call.end(status);
+  }
+  IDX_FILE& file = job.file(keyReservationFile);
+  if (IDX_Find(file, 1, &number, 5, IDX_COMPARE::equal) != EngineStatus::ok) {
+    KeyReservationRecord record;
+    record.recordClass = number;
+    record.format = jobRelease.format;  // the same in all files of a job
+    record.secondFormat = jobRelease.secondFormat;
+    status = job.change(keyReservationFile);
+    if (status == Status::ok) {
+      file.recordType = 0;
+      status = writeStatus(IDX_Insert(file, keyReservationFields, &record));
+    }
+  }
+  status = call.end(status);
+  job.reservedKeys[number] = status == Status::ok;
+  return status;
+}
