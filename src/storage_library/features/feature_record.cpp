@@ -1,5 +1,5 @@
-// The feature record: a plain part whose variable-length part is its own, and a geometry that copies
-// share.
+// The feature record: a plain part whose variable-length part is its own, and a geometry that
+// copies share.
 #include <surveyjob/records.h>
 
 #include <cstdlib>
@@ -37,7 +37,9 @@ FeatureDataC::FeatureDataC() {
   }
 }
 
-FeatureDataC::FeatureDataC(const FeatureDataC& other) : FeatureDataC() { *this = other; }
+FeatureDataC::FeatureDataC(const FeatureDataC& other) : FeatureDataC() {
+  *this = other;
+}
 
 FeatureDataC& FeatureDataC::operator=(const FeatureDataC& other) {
   if (this != &other) {
@@ -52,7 +54,9 @@ FeatureDataC& FeatureDataC::operator=(const FeatureDataC& other) {
   return *this;
 }
 
-FeatureDataC::~FeatureDataC() { std::free(stream); }
+FeatureDataC::~FeatureDataC() {
+  std::free(stream);
+}
 
 KV7_FEATURE::KV7_FEATURE() : data_(new (std::nothrow) FeatureDataC) {}
 
@@ -62,7 +66,9 @@ KV7_FEATURE::KV7_FEATURE(const KV7_FEATURE& other) : KV7_FEATURE() {
   }
 }
 
-KV7_FEATURE::~KV7_FEATURE() { delete data_; }
+KV7_FEATURE::~KV7_FEATURE() {
+  delete data_;
+}
 
 KV7_FEATURE& KV7_FEATURE::operator=(const KV7_FEATURE& other) {
   if (this != &other) {
@@ -95,8 +101,7 @@ Status KV7_FetchRecord(Job& job, bool withParts, KV7_FEATURE& feature) {
     return Status::invalidData;
   }
   StoredRecord record;
-  const Status status =
-      KV7_FetchRecord(job, *recordClass(KV7_RECTYPE::Feature), withParts, record);
+  const Status status = KV7_FetchRecord(job, *recordClass(KV7_RECTYPE::Feature), withParts, record);
   if (status != Status::ok) {
     return status;
   }

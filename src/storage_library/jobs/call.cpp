@@ -41,7 +41,9 @@ Call::~Call() {
   --depth;
 }
 
-std::uint32_t Call::current() { return depth == 0 ? 0 : calls; }
+std::uint32_t Call::current() {
+  return depth == 0 ? 0 : calls;
+}
 
 bool Call::hasChanged(int number) const {
   return std::any_of(changes_.begin(), changes_.end(),

@@ -11,7 +11,7 @@ namespace surveyjob::storage {
 
 /// Calls may be nested: the outer one then decides about everything.
 class Call {
- public:
+public:
   static constexpr int always = -1;
 
   explicit Call(Job& job);
@@ -30,7 +30,7 @@ class Call {
   /// The outermost call under way in this process; 0 outside of one.
   static std::uint32_t current();
 
- private:
+private:
   struct Undo {
     int after;
     std::function<void()> action;

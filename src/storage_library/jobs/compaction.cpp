@@ -26,7 +26,7 @@ std::string withSeparator(std::string directory) {
 
 // Keeps everybody from opening, removing or renaming a job while its files are copied.
 class Reservation {
- public:
+public:
   ~Reservation() {
     if (isHeld_) {
       library().openTable->remove(job_);
@@ -48,7 +48,7 @@ class Reservation {
     return status;
   }
 
- private:
+private:
   surveyjob::platform::Claim claim_;
   OpenJob job_;
   bool isHeld_ = false;
@@ -56,7 +56,7 @@ class Reservation {
 
 // Everything that a compaction makes, to be removed when it fails.
 class Made {
- public:
+public:
   ~Made() {
     for (const std::string& path : paths_) {
       (void)surveyjob::platform::removeFile(path);
@@ -65,7 +65,7 @@ class Made {
   void add(const std::string& path) { paths_.push_back(path); }
   void keep() { paths_.clear(); }
 
- private:
+private:
   std::vector<std::string> paths_;
 };
 
@@ -182,7 +182,8 @@ short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, cons
       return status;
     }
     // An open source opens its code list again when it needs it.
-    if (Job* job = library().findJob(from, sourceName); job && job->close(codeListFile) != Status::ok) {
+    if (Job* job = library().findJob(from, sourceName);
+        job && job->close(codeListFile) != Status::ok) {
       return Status::cannotWriteFile;
     }
     return surveyjob::platform::copyFile(source, jobPath(to, targetName, "X06")) == FileError::none

@@ -22,8 +22,7 @@ Status findPointOfId(IDX_FILE& file, const KV7_PNTINFO& point, std::uint32_t num
     const auto* key = reinterpret_cast<const char*>(IDX_CurrentKey(file, pointIdIndex).bytes);
     return std::strncmp(key, start.c_str(), start.size()) == 0;
   };
-  EngineStatus status =
-      IDX_Find(file, pointIdIndex, start.c_str(), 0, IDX_COMPARE::greaterOrEqual);
+  EngineStatus status = IDX_Find(file, pointIdIndex, start.c_str(), 0, IDX_COMPARE::greaterOrEqual);
   while (status == EngineStatus::ok && isOfId()) {
     if (file.currentRecord == number) {
       return Status::ok;

@@ -274,7 +274,8 @@ Status Job::createRecordFile(int number) {
   IDX_FILE& file = files_[number];
   const std::vector<std::uint8_t> block = header.bytes();
   const auto make = [&] {
-    return IDX_Create(file, path(number), openMode, 1, keysOfFile(number), indexTrees(number), block);
+    return IDX_Create(file, path(number), openMode, 1, keysOfFile(number), indexTrees(number),
+                      block);
   };
   engine::Status status = make();
   if (status != engine::Status::ok && file.systemError() == FileError::tooManyOpen &&

@@ -70,7 +70,9 @@ void copyDescriptor(const KV7_PROJECT& from, KV7_PROJECT& to) {
 }
 
 Status findClosedProject(KV7_PROJECT& project) {
-  const auto text = [](const auto& field) { return std::string(field, strnlen(field, sizeof field)); };
+  const auto text = [](const auto& field) {
+    return std::string(field, strnlen(field, sizeof field));
+  };
   if (library().openTable->contains(
           {library().workDirectory, text(project.jobName), text(project.name)})) {
     return Status::alreadyOpen;

@@ -16,8 +16,8 @@ struct Library {
   static constexpr const char* defaultWorkDirectory = "/DATA/";
 
   bool isInitialised = false;
-  std::unique_ptr<OpenTable> openTable;                // of all processes; there once initialised
-  std::string workDirectory = defaultWorkDirectory;    // with its closing '/'
+  std::unique_ptr<OpenTable> openTable;              // of all processes; there once initialised
+  std::string workDirectory = defaultWorkDirectory;  // with its closing '/'
   ProjectLists lists;
   /// The project that a search or read delivered last, by its file name; empty for none.
   std::string currentProject;

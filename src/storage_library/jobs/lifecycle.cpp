@@ -123,8 +123,7 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
         status != Status::ok) {
       return status;
     }
-    if (Status status = state.openTable->claim(openEntry(*job), job->claim);
-        status != Status::ok) {
+    if (Status status = state.openTable->claim(openEntry(*job), job->claim); status != Status::ok) {
       return status;
     }
     if (Status status = state.openTable->add(openEntry(*job)); status != Status::ok) {
@@ -132,8 +131,8 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
     }
   }
   VersionDifference difference;
-  Status status = KV7_CheckVersion(
-      KV7_DBTYPE::ControlFile, jobPath(job->directory, job->project.name, "XCF"), difference);
+  Status status = KV7_CheckVersion(KV7_DBTYPE::ControlFile,
+                                   jobPath(job->directory, job->project.name, "XCF"), difference);
   if (status != Status::ok) {
     asked.semanticFailure = difference.semantics;
     asked.versionFailure = difference.format;
@@ -249,7 +248,15 @@ short KV7_GetPrjParam(short handle, KV7_PROJECT* project) {
 }
 
 // Transactions are the business of the callers: nothing here is taken back later.
-short KV7_OnStartTransaction(short, std::uint32_t) { return KV7_OK; }
-short KV7_OnCommitTransaction(short, std::uint32_t) { return KV7_OK; }
-short KV7_OnCheckPointTransaction(short, std::uint32_t) { return KV7_OK; }
-short KV7_OnAbortTransaction(short, std::uint32_t) { return KV7_OK; }
+short KV7_OnStartTransaction(short, std::uint32_t) {
+  return KV7_OK;
+}
+short KV7_OnCommitTransaction(short, std::uint32_t) {
+  return KV7_OK;
+}
+short KV7_OnCheckPointTransaction(short, std::uint32_t) {
+  return KV7_OK;
+}
+short KV7_OnAbortTransaction(short, std::uint32_t) {
+  return KV7_OK;
+}

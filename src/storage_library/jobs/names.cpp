@@ -87,7 +87,8 @@ Status chooseCodeDescriptor(Job& job, const std::string& key, std::uint8_t use,
                ? readCodeDescriptor(job, record)
                : status;
   }
-  const bool isExact = KV7_MatchNameKey(key.c_str(), use, record.as<CodeDescriptorRecord>().nameKey);
+  const bool isExact =
+      KV7_MatchNameKey(key.c_str(), use, record.as<CodeDescriptorRecord>().nameKey);
   const auto isSameId = [&] { return KV7_MatchNameKey(key.c_str(), 0, currentKey(file)); };
   if (comparison == KV7_COMPTYPE::Equal && !isExact) {
     record.clear();
@@ -132,8 +133,7 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
 
   IDX_FILE& file = job.file(row);
   Status status = Status::notFound;
-  EngineStatus found =
-      IDX_Find(file, nameIndex, key.c_str(), 'N', static_cast<IDX_COMPARE>(mode));
+  EngineStatus found = IDX_Find(file, nameIndex, key.c_str(), 'N', static_cast<IDX_COMPARE>(mode));
   if (found != EngineStatus::ok && found != EngineStatus::notFound) {
     return Status::invalidData;
   }
@@ -145,8 +145,8 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
       break;
     }
     if (file.recordType == row.typeCode) {
-      status = KV7_FetchRecord(job, row, true, record) == Status::ok ? Status::ok
-                                                                      : Status::invalidData;
+      status =
+          KV7_FetchRecord(job, row, true, record) == Status::ok ? Status::ok : Status::invalidData;
       break;
     }
     if (isCodeList) {
@@ -173,8 +173,8 @@ bool KV7_MatchNameKey(const char* text, std::uint8_t intendedUse, const char* ke
 
 Status KV7_FindCodeDescriptorByName(Job& job, KV7_CODE_DESCRIPTOR& descriptor,
                                     StoredRecord& record) {
-  Status status = KV7_FindByName(job, KV7_RECTYPE::CodeDescriptor, &descriptor,
-                                 KV7_COMPTYPE::Equal, record);
+  Status status =
+      KV7_FindByName(job, KV7_RECTYPE::CodeDescriptor, &descriptor, KV7_COMPTYPE::Equal, record);
   if (status != Status::ok) {
     return status;
   }
@@ -195,7 +195,7 @@ Status KV7_FindCodeDescriptorByName(Job& job, KV7_CODE_DESCRIPTOR& descriptor,
     }
     if (hasUse(key)) {
       return KV7_FetchRecord(job, row, true, record) == Status::ok ? Status::ok
-                                                                    : Status::invalidData;
+                                                                   : Status::invalidData;
     }
   }
   return Status::notFound;

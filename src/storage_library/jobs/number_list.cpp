@@ -89,7 +89,9 @@ std::map<std::string, NumberedName> numberedNames(IDX_FILE& file, std::uint16_t 
 
 }  // namespace
 
-void removeNumbers() { (void)platform::removeFile(numberListPath()); }
+void removeNumbers() {
+  (void)platform::removeFile(numberListPath());
+}
 
 void renameNumber(const std::string& directory, const std::string& from, const std::string& to) {
   IDX_FILE file;

@@ -27,7 +27,7 @@ struct ProjectList {
 /// The lists of the last three directories. Jobs that other processes make are seen after a
 /// refresh.
 class ProjectLists {
- public:
+public:
   /// Scans the directory if its list is not here. The list lives until the next call.
   Status get(const std::string& directory, ProjectList*& list);
   void forget(const std::string& directory);
@@ -37,7 +37,7 @@ class ProjectLists {
   void update(const std::string& directory, const KV7_PROJECT& project);
   void remove(const std::string& directory, const std::string& fileName);
 
- private:
+private:
   Status scan(const std::string& directory, ProjectList*& list);
 
   std::array<ProjectList, 3> lists_;

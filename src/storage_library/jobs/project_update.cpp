@@ -25,9 +25,8 @@ bool endsWith(const std::string& name, const char* ending) {
 // The files that get a second name: not the control file, and no drafts.
 std::vector<std::string> movingFiles(const std::string& directory, const std::string& fileName) {
   std::vector<std::string> names = filesOfJob(directory, fileName);
-  std::erase_if(names, [](const std::string& name) {
-    return endsWith(name, ".XCF") || endsWith(name, "~");
-  });
+  std::erase_if(
+      names, [](const std::string& name) { return endsWith(name, ".XCF") || endsWith(name, "~"); });
   return names;
 }
 

@@ -35,9 +35,9 @@ struct PairSearch {
 
 template <class Structure, auto... members>
 bool agree(const void* a, const void* b) {
-  return ((static_cast<const Structure*>(a)->*members ==
-           static_cast<const Structure*>(b)->*members) &&
-          ...);
+  return (
+      (static_cast<const Structure*>(a)->*members == static_cast<const Structure*>(b)->*members) &&
+      ...);
 }
 
 const PairSearch* pairSearch(KV7_RECTYPE id) {

@@ -20,8 +20,8 @@ constexpr std::size_t engineHeaderSize = 496;
 constexpr std::size_t blockOffset = 92;
 
 void putVersions(ByteWriter& writer, const _KV7_RELEASE& release) {
-  for (std::uint8_t value : {release.format, release.secondFormat, release.semanticMajor,
-                             release.semanticMinor}) {
+  for (std::uint8_t value :
+       {release.format, release.secondFormat, release.semanticMajor, release.semanticMinor}) {
     writer.put<std::uint8_t>(value);
   }
 }
@@ -186,8 +186,8 @@ Status KV7_CheckVersion(KV7_DBTYPE kind, const std::string& path, VersionDiffere
   if (!own || readRelease(kind, path, stored) != Status::ok) {
     return Status::ok;
   }
-  difference.semantics = stored.semanticMajor != own->semanticMajor ||
-                         stored.semanticMinor != own->semanticMinor;
+  difference.semantics =
+      stored.semanticMajor != own->semanticMajor || stored.semanticMinor != own->semanticMinor;
   difference.format = stored.format != own->format;
   return difference.format      ? Status::formatVersion
          : difference.semantics ? Status::semanticVersion

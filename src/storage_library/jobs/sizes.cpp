@@ -50,8 +50,7 @@ Status sumOfFiles(const std::string& directory, const std::string& fileName, Job
     }
   }
   if (withAttachments) {
-    IDX_FILE* records =
-        job && job->open(2) == Status::ok ? &job->file(2) : nullptr;
+    IDX_FILE* records = job && job->open(2) == Status::ok ? &job->file(2) : nullptr;
     for (const std::string& path : attachmentsOf(directory, fileName, records)) {
       std::uint32_t bytes = 0;
       if (sizeOf(path, bytes) == Status::ok) {
@@ -68,9 +67,13 @@ struct Enumeration {
   std::size_t next = 0;
   bool hasAttachments = false;
 };
-Enumeration enumeration;
+Enumeration& enumerationUnderWay() {
+  static Enumeration enumeration;
+  return enumeration;
+}
 
 Status nextFile(const char* fileName, KV7_FILEINFO& info, bool withAttachments) {
+  Enumeration& enumeration = enumerationUnderWay();
   if (enumeration.next == enumeration.paths.size() && withAttachments &&
       !enumeration.hasAttachments) {
     enumeration = {attachmentsOf(library().workDirectory, fileName), 0, true};
@@ -135,6 +138,7 @@ short KV7_GetSizeOfCodelist(KV7_PROJECT& project, std::uint32_t& size) {
 short KV7_GetFirstFileOfProject(const char* fileName, KV7_FILEINFO& info,
                                 std::uint16_t withAttachments) {
   return onLibrary([&] {
+    Enumeration& enumeration = enumerationUnderWay();
     enumeration = {};
     if (Status status = findByFileName(fileName); status != Status::ok) {
       return status;

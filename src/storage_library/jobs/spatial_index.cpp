@@ -43,15 +43,15 @@ TreeHeader treeHeader(int tree, std::uint32_t id) {
 }
 
 Status statusOf(ResultT result) {
-  return result == 0                   ? Status::ok
-         : result == GMP::OutOfMemory  ? Status::noMemory
-         : result == GMP::NotFinite    ? Status::spatialIndexRefused
-                                       : Status::invalidData;
+  return result == 0                  ? Status::ok
+         : result == GMP::OutOfMemory ? Status::noMemory
+         : result == GMP::NotFinite   ? Status::spatialIndexRefused
+                                      : Status::invalidData;
 }
 
 // While all objects are read, the record files stand elsewhere.
 class KeepPositions {
- public:
+public:
   explicit KeepPositions(Job& job) : job_(job) {
     for (int number = 0; number < fileCount; ++number) {
       records_[number] = job.file(number).currentRecord;
@@ -67,7 +67,7 @@ class KeepPositions {
   KeepPositions(const KeepPositions&) = delete;
   KeepPositions& operator=(const KeepPositions&) = delete;
 
- private:
+private:
   Job& job_;
   std::array<std::uint32_t, fileCount> records_;
   std::array<std::uint8_t, fileCount> types_;
@@ -352,9 +352,8 @@ Status SpatialIndex::search(int tree, const Action& action) {
 
 Status SpatialIndex::query(int tree, std::uint32_t types, const GMP::EnvelopeC& envelope,
                            GMP::QuadTreeIteratorC& iterator) {
-  return search(tree, [&](GMP::QuadTreeC& in) {
-    return in.QueryObjects(types, envelope, iterator);
-  });
+  return search(tree,
+                [&](GMP::QuadTreeC& in) { return in.QueryObjects(types, envelope, iterator); });
 }
 
 Status SpatialIndex::closest(int tree, std::uint32_t types, const GMP::EnvelopeC& envelope,
@@ -378,8 +377,8 @@ Status SpatialIndex::store() {
     GMP::DataObjectC object;
     ResultT result = trees_[number]->Store();
     if (result >= 0) {
-      result = headerId != 0 ? file_->GetObjectByID(headerId, object)
-                             : object.SetDataFile(file_.get());
+      result =
+          headerId != 0 ? file_->GetObjectByID(headerId, object) : object.SetDataFile(file_.get());
     }
     if (result >= 0) {
       const TreeHeader header = treeHeader(number, trees_[number]->GetID());

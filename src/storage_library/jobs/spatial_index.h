@@ -91,7 +91,7 @@ public:
   Status close(bool isStored);
   void setSecurityLevel(std::uint32_t level);  // in the geometry library's numbers
 
- private:
+private:
   static constexpr int treeCount = 3;
   using Action = std::function<GMP::ResultT(GMP::QuadTreeC&)>;
 

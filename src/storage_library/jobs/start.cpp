@@ -8,13 +8,32 @@ using namespace surveyjob::storage;
 
 namespace {
 
+void forgetEverything(Library& state) noexcept {
+  try {
+    while (!state.jobs.empty()) {
+      Job* job = state.jobs.back().get();
+      if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {
+        (void)job->closeFiles();
+        state.openTable->remove(openEntry(*job));
+        state.drop(job);
+      }
+    }
+  } catch (...) {  // out of memory: the system closes the rest
+    state.jobs.clear();
+  }
+  state.lists.clear();
+  state.currentProject.clear();
+  state.workDirectory = Library::defaultWorkDirectory;
+}
+
 // Closes what a program has left open when it ends or unloads the library. It is made last, so
 // everything that it needs is still there.
 struct AtExit {
   ~AtExit() {
-    KV7_UnregisterTask();
-    library().isInitialised = false;
-    library().openTable.reset();
+    Library& state = library();
+    forgetEverything(state);
+    state.isInitialised = false;
+    state.openTable.reset();
   }
 };
 
@@ -51,21 +70,7 @@ short KV7_UnregisterTask() {
   if (!state.isInitialised) {
     return KV7_OK;
   }
-  try {
-    while (!state.jobs.empty()) {
-      Job* job = state.jobs.back().get();
-      if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {
-        (void)job->closeFiles();
-        state.openTable->remove({job->directory, job->project.jobName, job->project.name});
-        state.drop(job);
-      }
-    }
-  } catch (...) {  // out of memory: the system closes the rest
-    state.jobs.clear();
-  }
-  state.lists.clear();
-  state.currentProject.clear();
-  state.workDirectory = Library::defaultWorkDirectory;
+  forgetEverything(state);
   FeatureDataC::m_spGC = nullptr;
   return KV7_OK;
 }

@@ -209,8 +209,8 @@ void mendCounters(Job& job, int number) {
       counted += counter.value;
     }
   }
-  if (rows.empty() || file.readOnly() ||
-      IDX_GetRecordCount(file, records) != EngineStatus::ok || counted == records) {
+  if (rows.empty() || file.readOnly() || IDX_GetRecordCount(file, records) != EngineStatus::ok ||
+      counted == records) {
     return;
   }
   IDX_BRACKET bracket(file);

@@ -1,0 +1,47 @@
+// What the tests of jobs begin with: a started library and an empty work directory.
+#pragma once
+
+#include <gtest/gtest.h>
+#include <surveyjob/storage.h>
+
+#include <cstring>
+#include <string>
+
+#include "platform/file.h"
+#include "support/process.h"
+
+namespace surveyjob::test {
+
+class JobTest : public testing::Test {
+protected:
+  JobTest() {
+    const testing::TestInfo& info = *testing::UnitTest::GetInstance()->current_test_info();
+    directory = testDirectory() + info.test_suite_name() + '.' + info.name() + '/';
+    EXPECT_EQ(KV7_Init(INIT_MODE::Normal), KV7_OK);
+    EXPECT_EQ(KV7_SetWorkDB(directory.c_str()), KV7_OK);
+  }
+  ~JobTest() override { KV7_UnregisterTask(); }
+
+  static KV7_PROJECT named(const char* fileName) {
+    KV7_PROJECT project;
+    std::strncpy(project.name, fileName, sizeof project.name - 1);
+    return project;
+  }
+  static short open(const char* fileName, KV7_OPENMODE mode = KV7_OPENMODE::Exclusive) {
+    KV7_PROJECT project = named(fileName);
+    short handle = 0;
+    EXPECT_EQ(KV7_Open(project, handle, mode), KV7_OK);
+    return handle;
+  }
+  /// Makes a job and opens it.
+  static short newJob(const char* fileName, KV7_OPENMODE mode = KV7_OPENMODE::Exclusive) {
+    KV7_PROJECT project = named(fileName);
+    EXPECT_EQ(KV7_Create(project), KV7_OK);
+    return open(fileName, mode);
+  }
+  bool exists(const std::string& name) const { return platform::fileExists(directory + name); }
+
+  std::string directory;
+};
+
+}  // namespace surveyjob::test
