@@ -8,9 +8,32 @@
 #include <string>
 
 #include "platform/file.h"
+#include "storage_library/jobs/record_support.h"
 #include "support/process.h"
 
 namespace surveyjob::test {
+
+/// Adds a record without any of the checks that the exported functions make; its number, 0 when
+/// that failed. Handle 0 is the work directory's coordinate systems.
+template <class Structure>
+std::uint32_t insert(short handle, KV7_RECTYPE id, const Structure& structure) {
+  std::uint32_t number = 0;
+  const auto add = [&](storage::Job& job) {
+    storage::StoredRecord record(*storage::recordClass(id));
+    storage::Status status = job.openOrCreate(job.fileOf(*record.row));
+    if (status == storage::Status::ok) {
+      status = record.takeFrom(&structure);
+    }
+    if (status == storage::Status::ok) {
+      status = KV7_InsertCurrent(job, record);
+      number = record.number;
+    }
+    return status;
+  };
+  const short status =
+      handle == 0 ? storage::onCoordinateSystems(handle, add) : storage::onJob(handle, add);
+  return status == KV7_OK ? number : 0;
+}
 
 class JobTest : public testing::Test {
 protected:

@@ -1,9 +1,40 @@
+#include <map>
+
 #include "storage_library/job_support.h"
+#include "storage_library/jobs/project_list.h"
+#include "support/disk.h"
 
 namespace surveyjob::test {
 namespace {
 
-using LifecycleTest = JobTest;
+using storage::Job;
+using storage::Status;
+
+class LifecycleTest : public JobTest {
+protected:
+  std::map<std::string, Bytes> files() const {
+    std::vector<std::string> names;
+    EXPECT_EQ(platform::listFiles(directory, names), platform::FileError::none);
+    std::map<std::string, Bytes> contents;
+    for (const std::string& name : names) {
+      contents[name] = getFile(directory + name);
+    }
+    return contents;
+  }
+  static std::uint32_t addCode(short handle) {
+    return insert(handle, KV7_RECTYPE::FreeCode, KV7_FREECODE{0, 0, 1.5});
+  }
+  static std::uint32_t codes(short handle) {
+    std::uint32_t count = 0;
+    storage::onJob(handle, [&](Job& job) {
+      const Status status = job.open(3);
+      count =
+          status == Status::ok ? recordCount(job, *storage::recordClass(KV7_RECTYPE::FreeCode)) : 0;
+      return status;
+    });
+    return count;
+  }
+};
 
 TEST_F(LifecycleTest, NamesAndNumbersWithoutAsking) {
   for (const char* expected : {"PRJ0001", "PRJ0002"}) {
@@ -16,6 +47,234 @@ TEST_F(LifecycleTest, NamesAndNumbersWithoutAsking) {
   std::strcpy(again.jobName, "another");
   EXPECT_EQ(KV7_Create(again), KV7_PROJECT_EXISTS);
   EXPECT_STREQ(again.jobName, "");
+}
+
+TEST_F(LifecycleTest, NamesThatAreNone) {
+  const std::string tooLong(65, 'n');
+  for (const char* name : {"../A", "a/b", "a\\b", "a:", "*", "a?", "\"", "<", ">", "|", ".", "..",
+                           "a\n", tooLong.c_str()}) {
+    KV7_PROJECT project = named(name);
+    EXPECT_EQ(KV7_Create(project), KV7_INVALID_DATA) << name;
+  }
+  KV7_PROJECT project = named(tooLong.c_str() + 1);
+  std::memset(project.description, 'd', 193);
+  EXPECT_EQ(KV7_Create(project), KV7_INVALID_DATA);
+  project.description[192] = 0;
+  EXPECT_EQ(KV7_Create(project), KV7_OK);
+  EXPECT_EQ(files().size(), 1U);
+}
+
+TEST_F(LifecycleTest, OpensOnceUnderTheLowestHandle) {
+  const short first = newJob("A");
+  EXPECT_EQ(first, 1);
+  EXPECT_EQ(newJob("B"), 2);
+  EXPECT_EQ(newJob("C"), 3);
+  EXPECT_EQ(KV7_Close(2), KV7_OK);
+  EXPECT_EQ(open("B", KV7_OPENMODE::Shared), 2);
+
+  KV7_PROJECT project = named("A");
+  short handle = 0;
+  EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), KV7_ALREADY_OPEN);
+  EXPECT_EQ(KV7_Remove(project, 0), KV7_ALREADY_OPEN);
+  EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE{'X'}), KV7_INVALID_DATA);
+  project = named("D");
+  EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), KV7_NO_FILE);
+  EXPECT_EQ(KV7_Close(9), KV7_NO_DATABASE);
+  EXPECT_EQ(KV7_GetPrjParam(0, &project), KV7_NO_DATABASE);
+  EXPECT_EQ(KV7_GetPrjParam(3, &project), KV7_OK);
+  EXPECT_STREQ(project.name, "C");
+}
+
+TEST_F(LifecycleTest, ListsMayBeOlderThanTheFiles) {
+  KV7_PROJECT a = named("A");
+  KV7_PROJECT b = named("B");
+  ASSERT_EQ(KV7_Create(a), KV7_OK);
+  ASSERT_EQ(KV7_Create(b), KV7_OK);
+  // Another process has removed one and damaged the other.
+  ASSERT_EQ(platform::removeFile(directory + "A.XCF"), platform::FileError::none);
+  putFile(directory + "B.XCF", Bytes(400));
+  short handle = 0;
+  EXPECT_EQ(KV7_Open(a, handle, KV7_OPENMODE::Exclusive), KV7_NO_FILE);
+  EXPECT_EQ(KV7_Open(b, handle, KV7_OPENMODE::Exclusive), KV7_FORMAT_VERSION);
+  EXPECT_EQ(KV7_Create(a), KV7_OK);
+}
+
+TEST_F(LifecycleTest, OtherVersionsAreRefused) {
+  KV7_PROJECT project = named("A");
+  ASSERT_EQ(KV7_Create(project), KV7_OK);
+  const Bytes own = getFile(directory + "A.XCF");
+  struct Case {
+    std::size_t byte;
+    short status;
+    int format, semantics;
+  };
+  for (const Case& c : {Case{4, KV7_FORMAT_VERSION, 1, 0}, Case{6, KV7_SEMANTIC_VERSION, 0, 1},
+                        Case{7, KV7_SEMANTIC_VERSION, 0, 1}, Case{5, KV7_OK, 0, 0}}) {
+    Bytes other = own;
+    other[c.byte] = 3;
+    putFile(directory + "A.XCF", other);
+    project = named("A");
+    short handle = 0;
+    EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), c.status);
+    EXPECT_EQ(project.versionFailure, c.format);
+    EXPECT_EQ(project.semanticFailure, c.semantics);
+    EXPECT_EQ(handle != 0, c.status == KV7_OK);
+  }
+}
+
+TEST_F(LifecycleTest, UnchangedFilesStayAsTheyAre) {
+  short handle = newJob("A");
+  ASSERT_EQ(addCode(handle), 1U);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  const auto before = files();
+  EXPECT_EQ(before.size(), 2U);
+  for (KV7_OPENMODE mode : {KV7_OPENMODE::Exclusive, KV7_OPENMODE::Shared}) {
+    handle = open("A", mode);
+    EXPECT_EQ(codes(handle), 1U);
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+    EXPECT_EQ(files(), before);
+  }
+}
+
+TEST_F(LifecycleTest, ANewRecordFileByteByByte) {
+  const short handle = newJob("A");
+  ASSERT_EQ(storage::onJob(handle, [](Job& job) { return job.create(11); }), KV7_OK);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  const Bytes file = getFile(directory + "A.X11");
+
+  Bytes expected(11 * 1024);
+  const auto word = [&](std::size_t offset, std::uint32_t value) {
+    std::memcpy(expected.data() + offset, &value, sizeof value);
+  };
+  std::memcpy(expected.data(), file.data(), 4);  // counts the operations so far
+  for (const auto& [offset, letter] : std::map<std::size_t, char>{
+           {4, 'V'}, {16, 'A'}, {20, 'L'}, {24, 'I'}, {32, 'D'}, {40, 'A'}, {48, 'T'}, {56, '1'}}) {
+    word(offset, static_cast<std::uint32_t>(letter));
+  }
+  word(8, 1);
+  word(28, 1);
+  word(36, 1);
+  word(44, 1);
+  word(52, 10);
+  word(60, 0xFFFFFFFF);
+  word(72, 62);
+  expected[92] = 4;
+  expected[94] = 1;
+  std::memcpy(expected.data() + 104, "Apr  6 2016", 12);
+  std::memcpy(expected.data() + 116, file.data() + 116, 8);  // when it was made
+  expected[124] = 0x10;                                      // project 10000
+  expected[125] = 0x27;
+  expected[355] = 2;
+  word(488, 0xFFFFFFFF);
+  word(492, 0xFFFFFFFF);
+  const std::size_t page = 1024;
+  word(page + 4, 0xFFFFFFFF);
+  word(page + 8, 0xFFFFFFFF);
+  word(page + 16, 1006);
+  EXPECT_EQ(file, expected);
+  double created = 0;
+  std::memcpy(&created, file.data() + 116, sizeof created);
+  EXPECT_NEAR(created, KV7_CurrentTimeMJD(), 1);
+}
+
+// A process died between making the file and saying so in the control file.
+TEST_F(LifecycleTest, FindsARecordFileThatTheControlFileDoesNotKnow) {
+  KV7_PROJECT project = named("A");
+  ASSERT_EQ(KV7_Create(project), KV7_OK);
+  const Bytes early = getFile(directory + "A.XCF");
+  short handle = open("A");
+  ASSERT_EQ(addCode(handle), 1U);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  putFile(directory + "A.XCF", early);
+  handle = open("A");
+  EXPECT_EQ(codes(handle), 1U);
+  EXPECT_EQ(addCode(handle), 2U);
+}
+
+TEST_F(LifecycleTest, SecurityLevels) {
+  const short handle = newJob("A");
+  ASSERT_EQ(addCode(handle), 1U);
+  KV7_SECLEVEL level = KV7_SECLEVEL::Low;
+  EXPECT_EQ(KV7_GetSecurityLevel(handle, level), KV7_OK);
+  EXPECT_EQ(level, KV7_SECLEVEL::High);
+  EXPECT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL{3}), KV7_BAD_SECURITY_LEVEL);
+  EXPECT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+  EXPECT_EQ(KV7_GetSecurityLevel(handle, level), KV7_OK);
+  EXPECT_EQ(level, KV7_SECLEVEL::Low);
+  {
+    TestDisk disk;
+    ASSERT_EQ(addCode(handle), 2U);
+    EXPECT_EQ(disk.calls(), 0U);  // waits for the close
+  }
+  ASSERT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
+  EXPECT_EQ(codes(handle), 2U);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  EXPECT_EQ(codes(open("A")), 2U);
+  EXPECT_EQ(KV7_SetSecurityLevel(0, KV7_SECLEVEL::Low), KV7_NO_FILE);
+  EXPECT_EQ(KV7_SetSecurityLevel(7, KV7_SECLEVEL::Low), KV7_NO_DATABASE);
+}
+
+TEST_F(LifecycleTest, SharedCoordinateSystems) {
+  EXPECT_EQ(KV7_Create(short{1}), KV7_INVALID_DATA);
+  EXPECT_EQ(KV7_Create(short{0}), KV7_OK);
+  EXPECT_EQ(KV7_Create(short{0}), KV7_PROJECT_EXISTS);
+  KV7_REFELLIPS ellipsoid;
+  std::strcpy(ellipsoid.name, "Bessel");
+  EXPECT_EQ(insert(0, KV7_RECTYPE::Ellipsoid, ellipsoid), 1U);
+  EXPECT_EQ(KV7_Close(0), KV7_OK);
+  EXPECT_EQ(insert(0, KV7_RECTYPE::Ellipsoid, ellipsoid), 2U);
+  EXPECT_EQ(KV7_Close(0), KV7_OK);
+
+  Bytes file = getFile(directory + "TRFSET.DAT");
+  file[92 + 3] = 2;
+  putFile(directory + "TRFSET.DAT", file);
+  EXPECT_EQ(insert(0, KV7_RECTYPE::Ellipsoid, ellipsoid), 0U);
+  EXPECT_EQ(KV7_Remove(short{0}), KV7_OK);
+  EXPECT_EQ(KV7_Remove(short{0}), KV7_NO_FILE);
+}
+
+TEST_F(LifecycleTest, WorkDirectory) {
+  char text[256];
+  EXPECT_EQ(KV7_GetWorkDB(nullptr), KV7_NULL_ARGUMENT);
+  EXPECT_EQ(KV7_SetWorkDB(nullptr), KV7_BAD_DIRECTORY);
+  EXPECT_EQ(KV7_SetWorkDB((directory + std::string(170, 'd')).c_str()), KV7_BAD_DIRECTORY);
+  EXPECT_EQ(KV7_SetWorkDB((directory + "new/below").c_str()), KV7_OK);
+  EXPECT_EQ(KV7_GetWorkDB(text), KV7_OK);
+  EXPECT_EQ(text, directory + "new/below/");
+  EXPECT_TRUE(platform::directoryExists(text));
+  KV7_UnregisterTask();
+  EXPECT_EQ(KV7_GetWorkDB(text), KV7_OK);
+  EXPECT_STREQ(text, "/DATA/");
+  EXPECT_EQ(KV7_Init(INIT_MODE{1}), KV7_BAD_INIT_MODE);
+}
+
+TEST_F(LifecycleTest, NumbersStayWithTheirJobs) {
+  for (const char* name : {"b", "B", "a"}) {
+    KV7_PROJECT project = named(name);
+    ASSERT_EQ(KV7_Create(project), KV7_OK);
+  }
+  const auto numbers = [] {
+    storage::ProjectList* list = nullptr;
+    EXPECT_EQ(KV7_GetProjectList(list), Status::ok);
+    std::string text;
+    for (const KV7_PROJECT& project : list->projects) {
+      text += project.name + std::to_string(project.projectNumber) + ' ';
+    }
+    return text;
+  };
+  EXPECT_EQ(numbers(), "B10001 a10002 b10000 ");
+  KV7_PROJECT project = named("B");
+  ASSERT_EQ(KV7_Remove(project, 0), KV7_OK);
+  KV7_ForceProjectListRefresh(true);
+  EXPECT_EQ(numbers(), "a10002 b10000 ");
+  // Renaming keeps the number, also for a job that is open.
+  const short handle = open("b");
+  ASSERT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
+  std::strcpy(project.name, "c");
+  ASSERT_EQ(KV7_UpdateProject(project), Status::ok);
+  EXPECT_EQ(numbers(), "a10002 c10000 ");
+  KV7_ForceProjectListRefresh(false);
+  EXPECT_EQ(numbers(), "a10002 c10000 ");
 }
 
 }  // namespace

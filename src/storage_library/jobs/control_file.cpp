@@ -199,6 +199,42 @@ std::vector<std::byte> controlFileBytes(const KV7_PROJECT& project) {
   return bytes;
 }
 
+Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project) {
+  platform::File file;
+  std::byte header[headerSize];
+  if (file.open(path, platform::Access::readWrite, platform::Share::readWrite) !=
+          platform::FileError::none ||
+      file.read(0, header, sizeof header) != platform::FileError::none) {
+    return Status::formatVersion;
+  }
+  const std::uint8_t release[] = {controlFileRelease.format, controlFileRelease.secondFormat,
+                                  controlFileRelease.semanticMajor,
+                                  controlFileRelease.semanticMinor};
+  const std::size_t length = bodyLength(header);
+  std::vector<std::byte> body(length);
+  KV7_PROJECT stored;
+  if (length == 0 || std::memcmp(header + 4, release, sizeof release) != 0 ||
+      file.read(headerSize, body.data(), length) != platform::FileError::none ||
+      !takeBody(body, stored)) {
+    return Status::formatVersion;
+  }
+  std::byte tail[tailSize];
+  ByteWriter writer(tail);
+  putTail(writer, project);
+  const std::size_t place = length - endSize;
+  if (std::memcmp(body.data() + place, tail, sizeof tail) == 0) {
+    return Status::ok;
+  }
+  return file.writeFlushed(headerSize + place, tail, sizeof tail) == platform::FileError::none
+             ? Status::ok
+             : Status::cannotWriteFile;
+}
+
+}  // namespace surveyjob::storage
+
+using namespace surveyjob::storage;
+namespace platform = surveyjob::platform;
+
 Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project) {
   const std::vector<std::byte> bytes = controlFileBytes(project);
   const std::string draft = path + "~";
@@ -246,36 +282,3 @@ Status KV7_ReadControlFile(const std::string& path, KV7_PROJECT& project) {
   }
   return Status::ok;
 }
-
-Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project) {
-  platform::File file;
-  std::byte header[headerSize];
-  if (file.open(path, platform::Access::readWrite, platform::Share::readWrite) !=
-          platform::FileError::none ||
-      file.read(0, header, sizeof header) != platform::FileError::none) {
-    return Status::formatVersion;
-  }
-  const std::uint8_t release[] = {controlFileRelease.format, controlFileRelease.secondFormat,
-                                  controlFileRelease.semanticMajor,
-                                  controlFileRelease.semanticMinor};
-  const std::size_t length = bodyLength(header);
-  std::vector<std::byte> body(length);
-  KV7_PROJECT stored;
-  if (length == 0 || std::memcmp(header + 4, release, sizeof release) != 0 ||
-      file.read(headerSize, body.data(), length) != platform::FileError::none ||
-      !takeBody(body, stored)) {
-    return Status::formatVersion;
-  }
-  std::byte tail[tailSize];
-  ByteWriter writer(tail);
-  putTail(writer, project);
-  const std::size_t place = length - endSize;
-  if (std::memcmp(body.data() + place, tail, sizeof tail) == 0) {
-    return Status::ok;
-  }
-  return file.writeFlushed(headerSize + place, tail, sizeof tail) == platform::FileError::none
-             ? Status::ok
-             : Status::cannotWriteFile;
-}
-
-}  // namespace surveyjob::storage

@@ -35,13 +35,15 @@ namespace surveyjob::storage {
 
 std::vector<std::byte> controlFileBytes(const KV7_PROJECT& project);
 
-/// controlFilePath, controlFileDenied, diskFull, cannotWriteFile.
-Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project);
-/// formatVersion when it is missing or no control file. Number and file name stay empty. The
-/// release that wrote it is not judged here.
-Status KV7_ReadControlFile(const std::string& path, KV7_PROJECT& project);
 /// Writes times, file states and headers of the spatial index, unless they are stored already. A
 /// file that is no control file of this release is left alone (formatVersion).
 Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project);
 
 }  // namespace surveyjob::storage
+
+/// controlFilePath, controlFileDenied, diskFull, cannotWriteFile.
+surveyjob::storage::Status KV7_WriteControlFile(const std::string& path,
+                                                const KV7_PROJECT& project);
+/// formatVersion when it is missing or no control file. Number and file name stay empty. The
+/// release that wrote it is not judged here.
+surveyjob::storage::Status KV7_ReadControlFile(const std::string& path, KV7_PROJECT& project);

@@ -175,7 +175,7 @@ short onJob(short handle, Body&& body) noexcept {
   return runOnJob(
       KV7_SelectDatabase, handle,
       [](void* b, Job& job) { return (*static_cast<std::remove_reference_t<Body>*>(b))(job); },
-      &body);
+      const_cast<void*>(static_cast<const void*>(&body)));
 }
 
 /// The same for the classes of coordinate-system records.
@@ -184,7 +184,7 @@ short onCoordinateSystems(short handle, Body&& body) noexcept {
   return runOnJob(
       KV7_SelectCoordSysDb, handle,
       [](void* b, Job& job) { return (*static_cast<std::remove_reference_t<Body>*>(b))(job); },
-      &body);
+      const_cast<void*>(static_cast<const void*>(&body)));
 }
 
 }  // namespace surveyjob::storage

@@ -133,6 +133,32 @@ bool FileHeader::parse(const std::uint8_t* block, std::size_t size) {
   return true;
 }
 
+Status readRelease(KV7_DBTYPE kind, const std::string& path, _KV7_RELEASE& release) {
+  const bool isControlFile = kind == KV7_DBTYPE::ControlFile;
+  const bool isCodeList = kind == KV7_DBTYPE::CodeList || kind == KV7_DBTYPE::CodeListByName;
+  std::byte head[engineHeaderSize];
+  platform::File file;
+  if (file.open(path, platform::Access::read, platform::Share::readWrite) !=
+          platform::FileError::none ||
+      file.read(0, head, isControlFile ? 12 : sizeof head) != platform::FileError::none) {
+    return Status::noMoreRecords;
+  }
+  _KV7_RELEASE stored;
+  ByteReader reader(std::span<const std::byte>(head).subspan(isControlFile ? 4 : blockOffset));
+  takeVersions(reader, stored);
+  if (!isControlFile && !isCodeList) {
+    stored.value = reader.take<double>();
+    takeText(reader, stored.buildDate);
+  }
+  release = stored;
+  return Status::ok;
+}
+
+}  // namespace surveyjob::storage
+
+using namespace surveyjob::storage;
+namespace engine = surveyjob::engine;
+
 Status KV7_ReadFileHeaderRecord(IDX_FILE& file, bool isCodeList, FileHeader& header) {
   std::uint8_t block[largestBlock];
   std::size_t length = 0;
@@ -158,27 +184,6 @@ Status KV7_WriteFileHeaderRecord(IDX_FILE& file, const FileHeader& header) {
   }
 }
 
-Status readRelease(KV7_DBTYPE kind, const std::string& path, _KV7_RELEASE& release) {
-  const bool isControlFile = kind == KV7_DBTYPE::ControlFile;
-  const bool isCodeList = kind == KV7_DBTYPE::CodeList || kind == KV7_DBTYPE::CodeListByName;
-  std::byte head[engineHeaderSize];
-  platform::File file;
-  if (file.open(path, platform::Access::read, platform::Share::readWrite) !=
-          platform::FileError::none ||
-      file.read(0, head, isControlFile ? 12 : sizeof head) != platform::FileError::none) {
-    return Status::noMoreRecords;
-  }
-  _KV7_RELEASE stored;
-  ByteReader reader(std::span<const std::byte>(head).subspan(isControlFile ? 4 : blockOffset));
-  takeVersions(reader, stored);
-  if (!isControlFile && !isCodeList) {
-    stored.value = reader.take<double>();
-    takeText(reader, stored.buildDate);
-  }
-  release = stored;
-  return Status::ok;
-}
-
 Status KV7_CheckVersion(KV7_DBTYPE kind, const std::string& path, VersionDifference& difference) {
   difference = {};
   _KV7_RELEASE stored;
@@ -193,5 +198,3 @@ Status KV7_CheckVersion(KV7_DBTYPE kind, const std::string& path, VersionDiffere
          : difference.semantics ? Status::semanticVersion
                                 : Status::ok;
 }
-
-}  // namespace surveyjob::storage

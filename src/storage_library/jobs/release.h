@@ -54,10 +54,6 @@ struct FileHeader {
   bool parse(const std::uint8_t* block, std::size_t size);
 };
 
-/// The header of an open file: invalidData when it has none, or none can be written.
-Status KV7_ReadFileHeaderRecord(IDX_FILE& file, bool isCodeList, FileHeader& header);
-Status KV7_WriteFileHeaderRecord(IDX_FILE& file, const FileHeader& header);
-
 /// The release stored in a file that need not be open: a record file, or the control file for kind
 /// ControlFile. noMoreRecords when it cannot be read.
 Status readRelease(KV7_DBTYPE kind, const std::string& path, _KV7_RELEASE& release);
@@ -66,8 +62,16 @@ struct VersionDifference {
   bool format = false;
   bool semantics = false;
 };
-/// Compares a file's release with the library's: semanticVersion, or formatVersion, which goes
-/// first. A file whose release cannot be read passes.
-Status KV7_CheckVersion(KV7_DBTYPE kind, const std::string& path, VersionDifference& difference);
 
 }  // namespace surveyjob::storage
+
+/// The header of an open file: invalidData when it has none, or none can be written.
+surveyjob::storage::Status KV7_ReadFileHeaderRecord(IDX_FILE& file, bool isCodeList,
+                                                    surveyjob::storage::FileHeader& header);
+surveyjob::storage::Status KV7_WriteFileHeaderRecord(IDX_FILE& file,
+                                                     const surveyjob::storage::FileHeader& header);
+
+/// Compares a file's release with the library's: semanticVersion, or formatVersion, which goes
+/// first. A file whose release cannot be read passes.
+surveyjob::storage::Status KV7_CheckVersion(KV7_DBTYPE kind, const std::string& path,
+                                            surveyjob::storage::VersionDifference& difference);
