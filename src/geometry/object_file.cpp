@@ -27,12 +27,12 @@ ResultT result(FileError error) {
   return error == FileError::none ? 0 : Failed;
 }
 
-unsigned sizeClass(std::size_t objectSize) {
-  const std::size_t units = (objectSize + ObjectFile::headSize + unit - 1) / unit;
+}  // namespace
+
+unsigned ObjectFile::sizeClass(std::size_t objectSize) {
+  const std::size_t units = (objectSize + headSize + unit - 1) / unit;
   return static_cast<unsigned>(std::bit_width(units - 1));
 }
-
-}  // namespace
 
 struct ObjectFile::Head {
   enum State : std::uint8_t { free = 1, object = 2, elsewhere = 3 };
@@ -132,6 +132,7 @@ ResultT ObjectFile::open(const std::string& path) {
 
 void ObjectFile::close() {
   file_.close();
+  ++session_;
   header_ = Header{};
   taken_.clear();
   flushWaits_ = false;

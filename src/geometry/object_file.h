@@ -46,6 +46,10 @@ class ObjectFile {
 public:
   static constexpr std::uint32_t maxObjectSize = 15'360;
   static constexpr std::uint32_t headSize = 16;  // of a place
+  static constexpr std::size_t sizeClasses = 9;
+
+  /// The k of the place that an object of this size takes.
+  static unsigned sizeClass(std::size_t objectSize);
 
   /// What stands behind the interface's file.
   static ObjectFile& of(GMP::DataFileC& file) { return *file.file_; }
@@ -55,6 +59,8 @@ public:
   void close();
   bool isOpen() const { return file_.isOpen(); }
   const std::string& path() const { return file_.path(); }
+  /// Differs after the file was closed and another one opened, or the same one again.
+  std::uint32_t session() const { return session_; }
 
   std::uint32_t securityLevel() const { return securityLevel_; }
   void setSecurityLevel(std::uint32_t level) { securityLevel_ = level; }
@@ -90,7 +96,7 @@ public:
 
   struct Header {
     std::uint32_t end = 1;
-    std::array<std::uint32_t, 9> free{};
+    std::array<std::uint32_t, sizeClasses> free{};
     bool marked = false;
     bool operator==(const Header&) const = default;
   };
@@ -119,6 +125,7 @@ private:
   Header written_;  // as it is in the file, unless `isUncertain_`
   bool isUncertain_ = false;
   std::uint32_t securityLevel_ = 0;
+  std::uint32_t session_ = 1;
   std::uint32_t heldFlushes_ = 0;
   bool flushWaits_ = false;
   std::unordered_set<std::uint32_t> taken_;  // free places that may not be written yet

@@ -7,7 +7,7 @@ namespace surveyjob::geometry {
 
 namespace {
 
-constexpr std::uint8_t formVersion = 1;
+constexpr std::uint32_t formVersion = 1;
 constexpr std::size_t rootSize = 4 + 2 * NodeTree<PointEntry>::storedSize;
 
 Box boxOf(const GMP::EnvelopeC& envelope) {
@@ -23,17 +23,10 @@ Box boxOf(const GMP::EnvelopeC& envelope) {
 }  // namespace
 
 void QuadTree::load(std::uint32_t id) {
-  GMP::DataFileC* file = storage_.file();
-  std::span<const std::byte> content;
-  if (!file || ObjectFile::of(*file).read(id, content) != 0 || content.size() != rootSize) {
-    throw TreeFailure{};
-  }
+  const std::span<const std::byte> content = storage_.readRoot(id);
   ByteReader reader(content);
-  if (reader.take<std::uint8_t>() != formVersion) {
+  if (content.size() != rootSize || reader.take<std::uint32_t>() != formVersion) {
     throw TreeFailure{};
-  }
-  for (int i = 0; i < 3; ++i) {
-    reader.take<std::uint8_t>();
   }
   points_.read(reader);
   rectangles_.read(reader);

@@ -2,8 +2,7 @@
 //
 // Its root is an object of 48 bytes, small enough to be written over in one piece:
 //
-//    0  u8   version, 1
-//    1  3 x u8  0
+//    0  u32  version, 1
 //    4  the points: u32 root node; the table of nodes, then that of objects: u32 place,
 //       u32 checksum, u8 level of the top page
 //   26  the rectangles, likewise

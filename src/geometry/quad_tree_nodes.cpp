@@ -48,6 +48,7 @@ std::unique_ptr<TreeNode<Entry>> NodeTree<Entry>::readNode(std::uint32_t number)
   ByteReader reader(storage_.read(link));
   auto node = std::make_unique<Node>();
   node->place = link.place;
+  node->size = static_cast<std::uint16_t>(reader.left());
   node->level = reader.take<std::uint8_t>();
   if (node->level == 0) {
     node->entries.resize(reader.left() / Entry::storedSize);

@@ -56,6 +56,7 @@ std::unique_ptr<NumberTable::Page> NumberTable::makePage(PartLink link, unsigned
       page->numbers[i] = reader.take<std::uint32_t>();
     }
     page->place = link.place;
+    page->size = static_cast<std::uint16_t>(4 * count);
   }
   return page;
 }

@@ -1,5 +1,7 @@
 #include "geometry/quad_tree_storage.h"
 
+#include <exception>
+
 namespace surveyjob::geometry {
 
 namespace {
@@ -12,11 +14,39 @@ void require(GMP::ResultT result) {
 
 }  // namespace
 
-ObjectFile& TreeStorage::objects() const {
+TreeStorage::~TreeStorage() {
+  if (!file_ || ObjectFile::of(*file_).session() != session_) {
+    return;
+  }
+  try {
+    for (const Spares& spares : spares_) {
+      if (!spares.ids.empty()) {
+        static_cast<void>(ObjectFile::of(*file_).giveBack(spares.ids));
+      }
+    }
+  } catch (const std::exception&) {  // lost room
+  }
+}
+
+/// The tree belongs to the file that it met first, not to one that was opened in its place.
+ObjectFile& TreeStorage::objects() {
   if (!file_) {
     throw TreeFailure{};
   }
-  return ObjectFile::of(*file_);
+  ObjectFile& objects = ObjectFile::of(*file_);
+  if (session_ == 0 && objects.isOpen()) {
+    session_ = objects.session();
+  }
+  if (session_ != objects.session()) {
+    throw TreeFailure{};
+  }
+  return objects;
+}
+
+std::span<const std::byte> TreeStorage::readRoot(std::uint32_t root) {
+  std::span<const std::byte> content;
+  require(objects().read(root, content));
+  return content;
 }
 
 std::span<const std::byte> TreeStorage::read(PartLink link) {
@@ -37,7 +67,7 @@ void TreeStorage::expectDrops(std::size_t count) {
 
 void TreeStorage::drop(const TreePart& part) noexcept {
   if (part.place != 0) {
-    dropped_.push_back(part.place);
+    dropped_.push_back({part.place, ObjectFile::sizeClass(part.size)});
   }
 }
 
@@ -48,7 +78,13 @@ void TreeStorage::begin() {
 
 void TreeStorage::take(TreePart& part, std::size_t size) {
   taken_.push_back(&part);
-  require(objects().take(size, part.newPlace));
+  part.newSize = static_cast<std::uint16_t>(size);
+  Spares& spares = spares_[ObjectFile::sizeClass(size)];
+  if (spares.taken < spares.ids.size()) {
+    part.newPlace = spares.ids[spares.ids.size() - ++spares.taken];
+  } else {
+    require(objects().take(size, part.newPlace));
+  }
 }
 
 PartLink TreeStorage::write(const TreePart& part, std::span<const std::byte> content) {
@@ -60,41 +96,61 @@ PartLink TreeStorage::write(const TreePart& part, std::span<const std::byte> con
 void TreeStorage::finish(std::uint32_t& root, std::span<const std::byte> content,
                          std::uint32_t level) {
   expectDrops(taken_.size());
+  for (Spares& spares : spares_) {
+    spares.ids.reserve(mostSpares);
+  }
   ObjectFile& file = objects();
   ObjectFile::OneFlush flush(file);
-  GMP::ResultT result = file.store(root, content);
+  // The root is short enough to be written over in one piece.
+  GMP::ResultT result = root == 0 ? file.store(root, content) : file.write(root, content);
   if (result == 0) {
     result = file.finish(level);
   }
   const GMP::ResultT flushed = flush.end();
   if (result != 0 || flushed != 0) {
-    // Perhaps the file has the new root: its parts keep their places, which nobody knows any more.
-    forgetNewPlaces();
+    // Perhaps the file has the new root: nobody may write to the places that it names.
+    forgetNewPlaces(false);
     throw TreeFailure{result != 0 ? result : flushed};
   }
   for (TreePart* part : taken_) {
     drop(*part);
     part->place = part->newPlace;
+    part->size = part->newSize;
     part->isChanged = false;
   }
-  forgetNewPlaces();
-  // The tree is stored; places that can't be given back are lost room and no failure.
-  static_cast<void>(file.giveBack(dropped_));
+  forgetNewPlaces(false);
+
+  std::vector<std::uint32_t> rest;
+  for (const Place& place : dropped_) {
+    std::vector<std::uint32_t>& ids = spares_[place.sizeClass].ids;
+    (ids.size() < mostSpares ? ids : rest).push_back(place.id);
+  }
   dropped_.clear();
+  if (!rest.empty()) {
+    // The tree is stored; places that can't be given back are lost room and no failure.
+    static_cast<void>(file.giveBack(rest));
+  }
 }
 
 void TreeStorage::cancel() noexcept {
   if (!taken_.empty()) {
     ObjectFile::of(*file_).takeBack(before_);
-    forgetNewPlaces();
+    forgetNewPlaces(true);
   }
 }
 
-void TreeStorage::forgetNewPlaces() noexcept {
+/// Spare places that were taken are spare again, or belong to the tree now.
+void TreeStorage::forgetNewPlaces(bool spareAgain) noexcept {
   for (TreePart* part : taken_) {
     part->newPlace = 0;
   }
   taken_.clear();
+  for (Spares& spares : spares_) {
+    if (!spareAgain) {
+      spares.ids.resize(spares.ids.size() - spares.taken);
+    }
+    spares.taken = 0;
+  }
 }
 
 }  // namespace surveyjob::geometry

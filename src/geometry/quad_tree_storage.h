@@ -1,11 +1,15 @@
 // How the parts of a quad tree come from the object file and go back there.
 //
 // A part (a node, a page of a table) is never written over: storing a tree writes what has changed
-// to new places, then the root, and only then gives the old places back. So a process killed at
-// any moment leaves the tree as it was stored last. Who names a part keeps the checksum of its
-// bytes too, so that a power cut that has kept the name but not the part is noticed.
+// to new places, then the root, and only then are the old places free. So a process killed at any
+// moment leaves the tree as it was stored last. Who names a part keeps the checksum of its bytes
+// too, so that a power cut that has kept the name but not the part is noticed.
+//
+// Some free places are kept at hand for the next time and given back to the file in the end. Thus
+// storing a single change writes just its parts and the root.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -30,15 +34,20 @@ struct PartLink {
 struct TreePart {
   std::uint32_t place = 0;     // as the tree was stored last, 0 for a new part
   std::uint32_t newPlace = 0;  // while the tree is being stored
+  std::uint16_t size = 0;      // of the bytes at `place`
+  std::uint16_t newSize = 0;
   bool isChanged = false;
 };
 
 class TreeStorage {
 public:
   explicit TreeStorage(GMP::DataFileC* file) : file_(file) {}
+  ~TreeStorage();
+  TreeStorage(const TreeStorage&) = delete;
+  TreeStorage& operator=(const TreeStorage&) = delete;
 
-  GMP::DataFileC* file() const { return file_.get(); }
-  /// The bytes of a part, which stay until the next call.
+  /// The bytes of the root, and those of a part, stay until the next call.
+  std::span<const std::byte> readRoot(std::uint32_t root);
   std::span<const std::byte> read(PartLink link);
 
   /// Makes sure that so many parts can be dropped without asking for memory.
@@ -57,13 +66,25 @@ public:
   void cancel() noexcept;
 
 private:
-  ObjectFile& objects() const;
-  void forgetNewPlaces() noexcept;
+  struct Place {
+    std::uint32_t id;
+    unsigned sizeClass;
+  };
+  struct Spares {  // free places of one size
+    std::vector<std::uint32_t> ids;
+    std::size_t taken = 0;  // from their end, for the parts that are being written
+  };
+  static constexpr std::size_t mostSpares = 64;
+
+  ObjectFile& objects();
+  void forgetNewPlaces(bool spareAgain) noexcept;
 
   GMP::RefCountPtrC<GMP::DataFileC> file_;
+  std::uint32_t session_ = 0;  // of the file; 0: not used yet
   ObjectFile::Header before_;
   std::vector<TreePart*> taken_;
-  std::vector<std::uint32_t> dropped_;  // places that the stored tree still names
+  std::vector<Place> dropped_;  // that the stored tree still names
+  std::array<Spares, ObjectFile::sizeClasses> spares_;
 };
 
 }  // namespace surveyjob::geometry

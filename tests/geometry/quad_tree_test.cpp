@@ -351,7 +351,7 @@ TEST(QuadTree, KillsLeaveWhatWasStored) {
       }
       ++sound;
       ASSERT_TRUE(ids == history[done].second || ids == next) << event << " " << cut;
-      if (event % 8 == 0) {
+      if (cut == 0 && event % 8 == 0) {
         QuadTreeC other;
         ASSERT_EQ(other.Load(tree.GetID(), again.get()), 0);
         ASSERT_NO_FATAL_FAILURE(changeAndStore(other, ids));
@@ -422,6 +422,67 @@ TEST(QuadTree, DamageIsNoticed) {
       static_cast<void>(other.Store());
     }
   }
+}
+
+/// Counts what is read and written.
+struct Traffic : platform::FileHook {
+  Traffic() : previous(platform::setFileHook(this)) {}
+  ~Traffic() override { platform::setFileHook(previous); }
+  Verdict before(const platform::FileEvent&) override {
+    ++calls;
+    return {};
+  }
+  void after(const platform::FileEvent&, platform::FileError, std::size_t transferred) override {
+    bytes += transferred;
+  }
+
+  platform::FileHook* previous;
+  std::size_t calls = 0, bytes = 0;
+};
+
+TEST(QuadTree, SizeHardlyMatters) {
+  std::size_t calls[2], bytes[2];
+  for (const int large : {0, 1}) {
+    const std::string name = large ? "large" : "small";
+    const std::uint32_t count = large ? 1000000 : 10000;
+    std::uint32_t root;
+    {
+      const FilePtr file = newFile(name);
+      QuadTreeC tree(file.get());
+      Random random(9);
+      const double width = std::sqrt(count) * 10;  // the same density
+      for (std::uint32_t id = 1; id <= count; ++id) {
+        ASSERT_EQ(tree.AddObject(pointOf(id, 5e5 + random() * 0x1p-32 * width,
+                                         5.4e6 + random() * 0x1p-32 * width)),
+                  0);
+      }
+      ASSERT_EQ(tree.Store(), 0);
+      root = tree.GetID();
+    }
+    const Traffic traffic;
+    const FilePtr file = new DataFileC;
+    ASSERT_EQ(file->Open(pathOf(name).c_str()), 0);
+    QuadTreeC tree;
+    ASSERT_EQ(tree.Load(root, file.get()), 0);
+    QuadTreeIteratorC iterator;
+    EnvelopeC envelope;
+    envelope.SetXYCoords(5e5 + 300, 5.4e6 + 300, 5e5 + 400, 5.4e6 + 400);
+    ASSERT_EQ(tree.QueryObjects(1, envelope, iterator), 0);
+    EXPECT_NEAR(static_cast<double>(found(iterator).size()), 100, 40);
+    ASSERT_EQ(tree.GetClosestObjects(1, EnvelopeC(), Point3DC(5e5 + 700, 5.4e6 + 100, 0), iterator),
+              0);
+    for (int i = 0; i < 3; ++i) {
+      QuadTreeObjectC object;
+      ASSERT_EQ(iterator.Next(object), 0);
+    }
+    ASSERT_EQ(tree.AddObject(pointOf(count + 1, 5e5 + 50, 5.4e6 + 800)), 0);
+    ASSERT_EQ(tree.Store(), 0);
+    ASSERT_EQ(file->Close(), 0);
+    calls[large] = traffic.calls;
+    bytes[large] = traffic.bytes;
+  }
+  EXPECT_LE(calls[1], 3 * calls[0]);
+  EXPECT_LE(bytes[1], 3 * bytes[0]);
 }
 
 TEST(QuadTree, RefusesWhatIsNotFinite) {

@@ -48,7 +48,7 @@ public:
 
   template <StreamNumber Number>
   void get(Number& value) {
-    Number found;
+    Number found{};
     readExactly(&found, sizeof found);
     value = found;
   }
