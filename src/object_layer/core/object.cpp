@@ -31,7 +31,7 @@ private:
   void take(d_Ref_AnyC& reference) override { reference.refreshObjectId(); }
   void take(GenericResultC* result) override {
     if (result != nullptr) {
-      static_cast<void>(owner_);
+      result->resolveReferences(owner_);
     }
   }
 

@@ -93,6 +93,8 @@ public:
   State getState() const { return state_; }
   bool belongsToSameDB(d_Ref_AnyC const& reference) const;
 
+  // Names all references and generic results that are stored with the object.
+  virtual void listParts(PartsC& parts);
   // Before the object is written: its references learn the numbers of objects written before it.
   void refreshReferenceIds();
   // Points references to the one object to the other one, without marking anything.
@@ -117,8 +119,6 @@ protected:
   // A new object gets its database and its transaction and loses its references into other
   // databases. A class that has more to do extends it.
   virtual void enterDatabase(d_DatabaseC& database);
-  // Names all references and generic results that are stored with the object.
-  virtual void listParts(PartsC& parts);
   // Completes the image of this object that a transaction keeps.
   virtual void completeImage(d_ObjectC& image) const;
 

@@ -1,0 +1,90 @@
+#include "object_layer/core/persistent.h"
+
+#include <cstring>
+
+namespace ODM {
+
+std::string checkedText(char const* text, std::size_t limit) {
+  if (text == nullptr) {
+    return {};
+  }
+  if (std::strlen(text) > limit) {
+    raise(20027);
+  }
+  return text;
+}
+
+void PartsC::take(OwnedResultC& result) {
+  take(result.peek());
+}
+
+OwnedResultC::OwnedResultC(d_ObjectC& owner, OwnedResultC const& other)
+    : OwnedResultC(owner, other.capacity_) {
+  *this = other;
+}
+
+OwnedResultC::OwnedResultC(d_ObjectC& owner, std::unique_ptr<GenericResultC> result,
+                           std::uint32_t capacity)
+    : OwnedResultC(owner, capacity) {
+  replace(result.release());
+}
+
+OwnedResultC& OwnedResultC::operator=(OwnedResultC const& other) {
+  if (this != &other) {
+    replace(other.result_ != nullptr ? new GenericResultC(*other.result_) : nullptr);
+  }
+  return *this;
+}
+
+OwnedResultC::~OwnedResultC() {
+  replace(nullptr);
+}
+
+GenericResultC* OwnedResultC::get(char const* resultType) {
+  if (result_ == nullptr) {
+    auto result = std::make_unique<GenericResultC>(resultType, capacity_);
+    owner_.mark_modified();
+    replace(result.release());
+  }
+  return result_;
+}
+
+void OwnedResultC::set(GenericResultC* result) {
+  owner_.mark_modified();
+  if (result == result_) {
+    return;
+  }
+  if (result != nullptr && result->getObserver() != nullptr) {
+    result = new GenericResultC(*result);
+  } else if (result != nullptr) {
+    result->Disconnect();
+  }
+  replace(result);
+}
+
+void OwnedResultC::replace(GenericResultC* result) noexcept {
+  if (result_ != nullptr) {
+    result_->removeObserver();
+    delete result_;
+  }
+  result_ = result;
+  if (result_ != nullptr) {
+    result_->setObserver(this);
+  }
+}
+
+void OwnedResultC::notify(std::uint32_t kind, GenericResultC* result) {
+  if (kind == 0) {
+    owner_.mark_modified();
+  } else if (result == result_) {
+    try {
+      owner_.mark_modified();  // an image of the object's former state still takes the result
+    } catch (...) {
+      result_ = nullptr;
+      throw;
+    }
+    result_ = nullptr;
+  }
+}
+
+}  // namespace ODM

@@ -1,0 +1,67 @@
+// A persistent class for tests: a text with a number, a reference to another one and a result. And
+// how tests look at errors.
+#pragma once
+
+#include <surveyjob/errors.h>
+
+#include "object_layer/core/persistent.h"
+
+namespace ODM {
+
+class NoteC;
+
+template <>
+struct ClassTraits<NoteC> {
+  static constexpr DomainClassIDEnumT id = 34;
+  static constexpr std::int32_t sortCriteria = 2;
+  static constexpr std::int32_t filterBase = 2000;
+};
+
+class NoteC : public PersistentC<NoteC> {
+public:
+  NoteC() = default;
+  explicit NoteC(std::uint32_t number) : number_(number) {}
+  NoteC(NoteC const& other)
+      : PersistentC(other),
+        text_(other.text_),
+        number_(other.number_),
+        next_(other.next_),
+        result_(*this, other.result_) {}
+  NoteC& operator=(NoteC const&) = default;
+
+  wchar_t const* getText() const { return text_.wcstr(); }
+  void setText(wchar_t const* text) { PersistentC::setText(text_, text); }
+  std::uint32_t getNumber() const { return number_; }
+  void setNumber(std::uint32_t number) { set(number_, number); }
+  d_RefC<NoteC> getNext() const { return next_; }
+  void setNext(d_RefC<NoteC> const& next) { setReference(next_, next); }
+
+  OwnedResultC& result() { return result_; }
+
+  void listParts(PartsC& parts) override { parts.add(next_, result_); }
+
+private:
+  WStringC<16> text_;
+  std::uint32_t number_ = 0;
+  d_RefC<NoteC> next_;
+  OwnedResultC result_{*this};
+};
+
+}  // namespace ODM
+
+namespace surveyjob::test {
+
+// The number of the error that the call raises; 0 for none, 1 for a foreign one.
+template <class Call>
+std::uint32_t errorOf(Call call) {
+  try {
+    call();
+    return 0;
+  } catch (ODM::DbErrorC const& error) {
+    return error.GetKind();
+  } catch (std::exception const&) {
+    return 1;
+  }
+}
+
+}  // namespace surveyjob::test

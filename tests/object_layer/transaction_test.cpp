@@ -1,0 +1,350 @@
+#include <gtest/gtest.h>
+#include <surveyjob/errors.h>
+
+#include <atomic>
+#include <chrono>
+#include <thread>
+
+#include "object_layer/core/transaction.h"
+#include "object_layer/note.h"
+#include "support/memory_storage.h"
+#include "support/process.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+d_RefC<NoteC> store(d_DatabaseC& database, std::uint32_t number) {
+  d_TransactionC transaction;
+  transaction.begin();
+  NoteC* const note = createObject<NoteC>(&database, number);
+  transaction.checkpoint();
+  const d_RefC<NoteC> reference(note);
+  transaction.commit();
+  return reference;
+}
+
+// What the storage holds, read by a transaction of its own.
+std::uint32_t storedNumber(d_RefC<NoteC> const& note) {
+  d_TransactionC transaction;
+  transaction.begin();
+  return note->getNumber();
+}
+
+struct TransactionTest : testing::Test {
+  MemoryStorages storages;
+  MemoryJob job{storages};
+  d_TransactionC transaction;
+};
+
+// Two databases with one change each. A transaction visits databases in the order of their entries,
+// so "1" and "2" stand for the first and the second one.
+struct TwoDatabases : testing::Test {
+  MemoryStorages storages;
+  MemoryJob a{storages, "A"};
+  MemoryJob b{storages, "B"};
+  bool aIsFirst = a.database.getRegistryHandle() < b.database.getRegistryHandle();
+  d_DatabaseC& first = aIsFirst ? a.database : b.database;
+  d_DatabaseC& second = aIsFirst ? b.database : a.database;
+
+  std::string nameOf(char number) const { return (number == '1') == aIsFirst ? "A" : "B"; }
+  std::string takeCalls() {
+    std::string all;
+    for (std::string const& call : storages.takeCalls()) {
+      const bool isFirst = (call[0] == 'A') == aIsFirst;
+      all += (all.empty() ? "" : ", ") + std::string(isFirst ? "1" : "2") + call.substr(2);
+    }
+    return all;
+  }
+};
+
+}  // namespace
+
+TEST_F(TwoDatabases, StoragesAreCalledInOrder) {
+  const std::string write1 =
+      "1 startTransaction (false), 1 prepareWrite, 1 commitUnitOfWork (true), 1 update 34/1";
+  const std::string write2 =
+      "2 startTransaction (false), 2 prepareWrite, 2 commitUnitOfWork (true), 2 update 34/1";
+  const std::string back1 =
+      ", 1 startTransaction (false), 1 prepareWrite, 1 flushUnitOfWork (true), 1 update 34/1";
+  const std::string emptyBack2 =
+      ", 2 startTransaction (false), 2 prepareWrite, 2 flushUnitOfWork (true)";
+  const std::string ended = ", 1 abortTransaction, 2 abortTransaction";
+  const std::string both = write1 + ", " + write2;
+  const struct {
+    std::string end, failing;
+    std::uint32_t kind, error;
+    std::string calls;
+  } cases[] = {
+      {"commit", "", 0, 0, both + ", 1 commitTransaction, 2 commitTransaction" + ended},
+      {"checkpoint", "", 0, 0,
+       write1 + ", 1 checkpointTransaction, " + write2 + ", 2 checkpointTransaction"},
+      {"abort", "", 0, 0, "1 abortTransaction, 2 abortTransaction" + ended},
+      // A failure while writing: what was written is taken back, from the last database on.
+      {"commit", "2: update", 40002, 40002, both + emptyBack2 + back1 + ended + ended},
+      {"commit", "2: startTransaction", 20048, 20048,
+       write1 + ", 2 startTransaction (false)" + emptyBack2 + back1 + ended + ended},
+      {"checkpoint", "2: update", 0, 1,
+       write1 + ", 1 checkpointTransaction, " + write2 + emptyBack2 + back1 + ended + ended},
+      // A failure at the end of one database does not touch the other one.
+      {"commit", "1: commitTransaction", 20050, 10005,
+       both + ", 1 commitTransaction, 1 abortTransaction, 2 commitTransaction" + ended},
+      // The abort fails too.
+      {"abort", "1: abortTransaction", 20050, 20050,
+       "1 abortTransaction, 2 abortTransaction" + ended},
+  };
+  const d_RefC<NoteC> inFirst = store(first, 1);
+  const d_RefC<NoteC> inSecond = store(second, 1);
+  for (auto const& each : cases) {
+    SCOPED_TRACE(each.end + " " + each.failing);
+    d_TransactionC transaction;
+    transaction.begin();
+    const std::uint32_t before = inFirst->getNumber();
+    inFirst->setNumber(before + 1);
+    inSecond->setNumber(before + 1);
+    takeCalls();
+    if (!each.failing.empty()) {
+      storages.failAt(nameOf(each.failing[0]) + each.failing.substr(1), each.kind);
+    }
+    const std::uint32_t error = errorOf([&] {
+      each.end == "commit"       ? transaction.commit()
+      : each.end == "checkpoint" ? transaction.checkpoint()
+                                 : transaction.abort();
+    });
+    EXPECT_EQ(error, each.error);
+    EXPECT_EQ(takeCalls(), each.calls);
+
+    // Everybody can begin at once, here and elsewhere.
+    EXPECT_EQ(transaction.is_active(), each.end == "checkpoint" && each.error == 0);
+    if (transaction.is_active()) {
+      transaction.abort();
+    }
+    std::thread([&] { EXPECT_EQ(errorOf([&] { d_TransactionC().begin(); }), 0u); }).join();
+    const bool isWritten = each.end != "abort" && (each.error == 0 || each.error == 10005);
+    EXPECT_EQ(storedNumber(inFirst), before + isWritten);
+    EXPECT_EQ(storedNumber(inSecond), before + isWritten);
+  }
+}
+
+TEST_F(TransactionTest, ChangesAreWrittenOrForgotten) {
+  const d_RefC<NoteC> note = store(job.database, 7);
+  storages.takeCalls();
+
+  // Reading writes nothing and deletes nothing.
+  transaction.begin();
+  EXPECT_EQ(note->getNumber(), 7u);
+  EXPECT_EQ(note.ptr(), note.ptr());
+  transaction.commit();
+  EXPECT_EQ(storages.takeCalls(),
+            Calls({"A: startTransaction (false)", "A: read 34/1", "A: abortTransaction"}));
+
+  transaction.begin();
+  note->setNumber(8);
+  note->setText(L"new");
+  createObject<NoteC>(&job.database, 9u);
+  transaction.abort();
+  EXPECT_EQ(storages.database("A").objects[34].size(), 1u);
+
+  transaction.begin();
+  EXPECT_EQ(note->getNumber(), 7u);
+  EXPECT_STREQ(note->getText(), L"");
+  d_ObjectC::deleteObject(note.ptr());
+  EXPECT_EQ(note.ptr(), nullptr);
+  EXPECT_FALSE(note.IsInDB());
+  transaction.abort();
+  EXPECT_EQ(storedNumber(note), 7u);
+
+  transaction.begin();
+  d_RefC<NoteC>(note).delete_object();
+  transaction.commit();
+  transaction.begin();
+  EXPECT_FALSE(note.IsInDB());
+  EXPECT_EQ(errorOf([&] { note.ptr(); }), 30002u);
+}
+
+TEST_F(TransactionTest, NewObjectsAreFoundByTheirIdAfterACheckpoint) {
+  transaction.begin();
+  auto* const second = createObject<NoteC>(&job.database, 2u);  // is written first
+  auto* const first = createObject<NoteC>(&job.database, 1u);
+  d_RefC<NoteC> reference(second);
+  first->setNext(reference);
+  d_ObjectC::deleteObject(createObject<NoteC>(&job.database, 3u));
+  delete createObject<NoteC>(&job.database, 4u);
+  EXPECT_EQ(reference.ptr(), second);
+  EXPECT_TRUE(reference.isInTransaction());
+
+  transaction.checkpoint();
+  EXPECT_EQ(storages.database("A").objects[34].size(), 2u);
+  EXPECT_EQ(reference.resolveAndCache(), second);
+  EXPECT_EQ(reference.getObjectId(), second->getObjectId());
+  second->setNumber(22);  // after the checkpoint, so it is written again
+  const d_RefC<NoteC> firstReference(first);
+  transaction.commit();
+
+  transaction.begin();
+  EXPECT_EQ(firstReference->getNext()->getNumber(), 22u);
+}
+
+TEST_F(TransactionTest, WhoMayBegin) {
+  transaction.begin();
+  d_TransactionC second;
+  EXPECT_EQ(errorOf([&] { transaction.begin(); }), 20048u);
+  EXPECT_EQ(errorOf([&] { second.begin(); }), 20048u);
+  EXPECT_EQ(d_TransactionC::current(), &transaction);
+  transaction.commit();
+  EXPECT_FALSE(transaction.is_active());
+  EXPECT_EQ(d_TransactionC::current(), &transaction);
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 20047u);
+  EXPECT_EQ(errorOf([&] { transaction.checkpoint(); }), 20047u);
+  EXPECT_EQ(errorOf([&] { transaction.abort(); }), 20047u);
+
+  // A transaction that ends in another task leaves the slot of the one that began it.
+  auto elsewhere = std::make_unique<d_TransactionC>();
+  elsewhere->begin(true, true);
+  std::thread([&] { elsewhere = nullptr; }).join();
+  EXPECT_EQ(d_TransactionC::current(), nullptr);
+}
+
+TEST_F(TransactionTest, DirtyReadersChangeNothing) {
+  const d_RefC<NoteC> note = store(job.database, 7);
+  transaction.begin(true, true);
+  EXPECT_EQ(note->getNumber(), 7u);
+  transaction.commit();
+
+  for (const bool isCheckpoint : {false, true}) {
+    transaction.begin(true, true);
+    note->setNumber(8);
+    storages.takeCalls();
+    EXPECT_EQ(errorOf([&] { isCheckpoint ? transaction.checkpoint() : transaction.commit(); }),
+              20049u);
+    EXPECT_EQ(storages.takeCalls(), Calls({"A: abortTransaction", "A: abortTransaction"}));
+    EXPECT_FALSE(transaction.is_active());
+  }
+  EXPECT_EQ(storedNumber(note), 7u);
+}
+
+TEST_F(TransactionTest, ADatabaseMayEndFirst) {
+  const d_RefC<NoteC> note = store(job.database, 7);
+  MemoryJob other(storages, "B");
+  auto gone = std::make_unique<MemoryJob>(storages, "C");
+
+  // Without changes nobody misses it.
+  transaction.begin();
+  const d_RefC<NoteC> copy(note);
+  EXPECT_EQ(note->getNumber(), 7u);
+  job.database.close();
+  createObject<NoteC>(&other.database);
+  transaction.commit();
+  EXPECT_EQ(storages.database("B").objects[34].size(), 1u);
+
+  // Opened again, it takes part again.
+  transaction.begin();
+  job.database.open("A", AS_Read_Write);
+  note->setNumber(8);
+  job.database.close();
+  job.database.open("A", AS_Read_Write);
+  createObject<NoteC>(&job.database);
+  transaction.commit();
+  EXPECT_EQ(storedNumber(note), 8u);
+
+  // Changes without their database: nothing at all is written.
+  for (MemoryJob* lost : {&job, gone.get()}) {
+    transaction.begin();
+    createObject<NoteC>(&other.database);
+    createObject<NoteC>(&lost->database);
+    lost == &job ? lost->database.close() : void(gone = nullptr);
+    EXPECT_EQ(errorOf([&] { transaction.commit(); }), 20039u);
+    EXPECT_FALSE(transaction.is_active());
+    EXPECT_EQ(storages.database("B").objects[34].size(), 1u);
+  }
+  transaction.begin();
+  EXPECT_EQ(errorOf([&] { note.ptr(); }), 20039u);
+}
+
+TEST_F(TransactionTest, ManyChangesTakeNoSquare) {
+  storages.recordCalls(false);
+  constexpr std::uint32_t count = 100000;
+  transaction.begin();
+  std::vector<NoteC*> notes;
+  for (std::uint32_t i = 0; i < count; ++i) {
+    notes.push_back(createObject<NoteC>(&job.database, i));
+  }
+  transaction.checkpoint();
+  for (NoteC* note : notes) {
+    note->setNumber(0);
+  }
+  for (std::uint32_t i = 0; i < count; i += 2) {
+    d_ObjectC::deleteObject(notes[i]);
+  }
+  transaction.commit();
+  EXPECT_EQ(storages.database("A").objects[34].size(), count / 2);
+}
+
+// ---- Tasks and processes
+
+namespace {
+
+const ChildProgram holder("transaction holder", [](ChildContext& context) {
+  MemoryStorages storages;
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  createObject<NoteC>(&job.database);
+  ++context.counters[0];
+  std::this_thread::sleep_for(std::chrono::minutes(5));
+  return 0;
+});
+
+}  // namespace
+
+TEST_F(TransactionTest, AKilledProcessHoldsNobodyUp) {
+  ChildProcess child(holder, {});
+  ASSERT_TRUE(child.waitForCounter(0, 1));
+  EXPECT_EQ(getTransactionMutex()->lock(0), NamedMutexC::timedOut);
+  ASSERT_TRUE(child.kill());
+  const auto start = std::chrono::steady_clock::now();
+  transaction.begin();
+  createObject<NoteC>(&job.database);
+  transaction.commit();
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+}
+
+TEST_F(TwoDatabases, EightTasksShareTwoDatabases) {
+  storages.recordCalls(false);
+  const d_RefC<NoteC> sums[] = {store(first, 0), store(second, 0)};
+  std::atomic<std::uint32_t> committed{0};
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+  std::vector<std::thread> tasks;
+  for (std::uint32_t task = 0; task < 8; ++task) {
+    tasks.emplace_back([&, task] {
+      const d_RefC<NoteC> mine[] = {sums[0], sums[1]};
+      d_TransactionC transaction;
+      for (std::uint32_t round = task; std::chrono::steady_clock::now() < end; ++round) {
+        transaction.begin(true, round % 5 == 4);
+        const std::uint32_t before = mine[0]->getNumber();
+        const std::uint32_t other = mine[1]->getNumber();
+        if (transaction.getAllowDirtyReadOnly()) {  // may see what lies between two commits
+          transaction.commit();
+          continue;
+        }
+        EXPECT_EQ(other, before);
+        mine[0]->setNumber(before + 1);
+        mine[1]->setNumber(before + 1);
+        createObject<NoteC>(round % 2 == 0 ? &first : &second)->setNext(mine[round % 2]);
+        if (round % 3 == 0) {
+          transaction.abort();
+        } else {
+          transaction.commit();
+          ++committed;
+        }
+      }
+    });
+  }
+  for (std::thread& task : tasks) {
+    task.join();
+  }
+  EXPECT_GT(committed, 8u);
+  EXPECT_EQ(storedNumber(sums[0]), committed);
+  EXPECT_EQ(storedNumber(sums[1]), committed);
+}
