@@ -13,6 +13,7 @@
 #include <memory>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 #include "object_layer/core/classes.h"
 #include "object_layer/core/extent.h"
@@ -120,6 +121,23 @@ private:
 
 // ---- Filters
 
+// What a test in memory looks at; 20003 for null.
+template <class T>
+T const& requiredObject(T const* object) {
+  if (object == nullptr) {
+    raise(20003);
+  }
+  return *object;
+}
+// One of the values that a filter asks for; 20031 for a place behind the last one.
+template <class Value>
+Value const& valueAt(std::vector<Value> const& values, std::uint32_t index) {
+  if (index >= values.size()) {
+    raise(20031);
+  }
+  return values[index];
+}
+
 // What all filters of a kind share. The storage evaluates them, unless a class has a test of its
 // own: what is left to this one passes nothing.
 template <class Filter, class T, FilterTypeEnumT kind>
@@ -223,6 +241,28 @@ private:
   }
 
   SortCriterionC<T> order_;
+};
+
+// An object's own set of children, made on the first request: the class of the object need not know
+// the declaration of the set. Copies and assignments of the object leave each one its own.
+template <class Set>
+class OwnSetC {
+public:
+  OwnSetC() = default;
+  OwnSetC(OwnSetC const&) {}
+  OwnSetC& operator=(OwnSetC const&) { return *this; }
+
+  // The arguments are those of the set's constructor, the owner first.
+  template <class... Arguments>
+  Set const& get(Arguments const&... arguments) const {
+    if (set_ == nullptr) {
+      set_ = std::make_shared<Set>(arguments...);
+    }
+    return *set_;
+  }
+
+private:
+  mutable std::shared_ptr<Set> set_;  // never shared; it can delete what is only declared
 };
 
 }  // namespace ODM

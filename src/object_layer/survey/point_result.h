@@ -1,0 +1,97 @@
+// What an application found out about a technical point, with the point's role in that application;
+// the results of one application, and their filters.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "object_layer/core/persistent.h"
+
+namespace ODM {
+
+class PointResultC : public PersistentC<PointResultC> {
+public:
+  static constexpr std::size_t MAX_ROLE_ID_SIZE = 16;
+
+  PointResultC() = default;
+  // From storage.
+  PointResultC(ObjectIdC const& id, char const* roleName, std::uint32_t sequenceNumber,
+               std::unique_ptr<GenericResultC> data, std::uint32_t flag,
+               d_RefC<TechnicalPointC> const& technicalPoint,
+               d_RefC<ApplicationC> const& application, double timeStamp);
+  PointResultC(PointResultC const& other) : PointResultC() { *this = other; }
+  // Marks a result that has generic data. A stored one drops references into other databases.
+  PointResultC& operator=(PointResultC const& other);
+  ~PointResultC() override;
+
+  char const* getRoleName() const { return roleName_.c_str(); }
+  void setRoleName(char const* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }
+  std::uint32_t getSequenceNumber() const { return sequenceNumber_; }
+  void setSequenceNumber(std::uint32_t number) { set(sequenceNumber_, number); }
+  d_RefC<TechnicalPointC> const& getTechnicalPoint() const { return technicalPoint_; }
+  void setTechnicalPoint(d_RefC<TechnicalPointC> const& p) { setReference(technicalPoint_, p); }
+  d_RefC<ApplicationC> const& getApplication() const { return application_; }
+  void setApplication(d_RefC<ApplicationC> const& a) { setReference(application_, a); }
+  std::uint32_t getPointResultFlag() const { return flag_; }
+  void modifyPointResultFlag(std::uint32_t set, std::uint32_t clear) {
+    modifyFlags(flag_, set, clear);
+  }
+  double getTimeStamp() const { return timeStamp_; }
+  void setTimeStamp(double timeStamp) { set(timeStamp_, timeStamp); }
+
+  GenericResultC* getGenericPointResData(char const* resultType) { return data_.get(resultType); }
+  GenericResultC* peekGenericPointResData() const { return data_.peek(); }
+  void setGenericPointResData(GenericResultC* result) { data_.set(result); }
+
+  void listParts(PartsC& parts) override;
+
+private:
+  std::string roleName_;
+  std::uint32_t sequenceNumber_ = 0;
+  d_RefC<TechnicalPointC> technicalPoint_;
+  d_RefC<ApplicationC> application_;
+  OwnedResultC data_{*this};
+  std::uint32_t flag_ = 0;
+  double timeStamp_ = 0;
+};
+
+class PointResRolenameFilterC : public KindOfFilterC<PointResRolenameFilterC, PointResultC, 201> {
+public:
+  // 20027 for more than 16 characters.
+  explicit PointResRolenameFilterC(char const* name) { setRolename(name); }
+
+  char const* getRolename() const { return name_.c_str(); }
+  void setRolename(char const* name) { name_ = checkedText(name, PointResultC::MAX_ROLE_ID_SIZE); }
+
+private:
+  std::string name_;
+};
+
+class PointResStatusFilterC : public MaskFilterC<PointResStatusFilterC, PointResultC, 202> {
+public:
+  explicit PointResStatusFilterC(std::uint32_t positiveMask = 0, std::uint32_t negativeMask = 0)
+      : MaskFilterC(positiveMask, negativeMask) {}
+};
+
+class PointResParentFilterC : public KindOfFilterC<PointResParentFilterC, PointResultC, 203> {
+public:
+  explicit PointResParentFilterC(d_RefC<ApplicationC> const& parent) : parent_(parent) {}
+
+  d_RefC<ApplicationC> const& getParent() const { return parent_; }
+  void setParent(d_RefC<ApplicationC> const& parent) { parent_ = parent; }
+
+private:
+  d_RefC<ApplicationC> parent_;
+};
+
+// The point results of an application, in the order of their roles.
+class PointResultSetC : public ChildSetC<PointResultC> {
+public:
+  explicit PointResultSetC(d_ObjectC const* owner)
+      : ChildSetC(owner, PointResultTypes::SC_APPLICATION_ROLE) {}
+
+protected:
+  std::unique_ptr<FilterC<PointResultC>> parentFilter() const override;
+};
+
+}  // namespace ODM

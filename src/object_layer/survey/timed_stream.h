@@ -1,0 +1,43 @@
+// One of the streams of objects that a walk merges by their times.
+#pragma once
+
+#include "object_layer/core/extent.h"
+
+namespace ODM {
+
+double timeOf(ZNTMeasurementC const& measurement);
+double timeOf(PointResultC const& result);
+double timeOf(FreeCodeC const& code);
+double timeOf(FeatureResultC const& result);
+double timeOf(TechnicalPointC const& point);
+double timeOf(FeatureC const& feature);
+
+// Copying and assigning one that was never selected raises 20003.
+template <class T>
+struct TimedStreamC {
+  d_IteratorC<T> elements;
+  d_RefC<T> current;  // the element that was read last
+  double time = -1;   // of the element on which the stream stands; below 0 when there is none
+
+  void clear() {
+    elements.setIteratorImpl(nullptr);
+    current.clear();
+    time = -1;
+  }
+  void move(bool forwards) { forwards ? elements.advance() : elements.stepBack(); }
+  // Takes the element on which the stream stands. What the transaction has deleted meanwhile is
+  // passed over.
+  void read(bool forwards = true) {
+    time = -1;
+    for (; elements.not_done(); move(forwards)) {
+      const d_RefC<T> element = elements.get_element();
+      if (T const* object = element.ptr()) {
+        current = element;
+        time = timeOf(*object);
+        return;
+      }
+    }
+  }
+};
+
+}  // namespace ODM
