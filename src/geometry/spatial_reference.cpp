@@ -162,7 +162,7 @@ GMP::ResultT Access::read(ByteReader& reader,
 
 GMP::ResultT Access::convert(const GMP::SpatialReferenceC& reference, std::uint32_t from,
                              std::uint32_t to, double& x, double& y) {
-  if (reference.class_ == GMP::SpatialReferenceC::ClassT::Unknown) {
+  if (reference.class_ == GMP::SpatialReferenceC::ClassT::Unknown || reference.datumKind_ > 2) {
     return GMP::NoConversion;
   }
   if (reference.systemKind_ == 2) {

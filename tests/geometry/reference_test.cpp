@@ -105,6 +105,8 @@ TEST(Project, ChangesNothingWhenThereIsNoWay) {
   const RefCountPtrC<SpatialReferenceC> geographic(new GeographicCoordinateSystemC);
   const RefCountPtrC<SpatialReferenceC> unknown(new UnknownCoordinateSystemC(3));
   const RefCountPtrC<SpatialReferenceC> bare(new ProjectedCoordinateSystemC);
+  const RefCountPtrC<SpatialReferenceC> datum3(new GeographicCoordinateSystemC);
+  ASSERT_EQ(datum3->SetCoordinateReferenceSystem({2, 3, 0}), 0);
   const auto height1 = utm(32, 1, 1), height2 = utm(32, 1, 2);
   struct {
     SpatialReferenceC *from, *to;
@@ -115,6 +117,7 @@ TEST(Project, ChangesNothingWhenThereIsNoWay) {
       {unknown.get(), geographic.get(), 0.2, 1, NoConversion},
       {unknown.get(), unknown.get(), 0.2, 1, 0},
       {geographic.get(), bare.get(), 0.2, 1, NoConversion},
+      {geographic.get(), datum3.get(), 0.2, 1, NoConversion},
       {nullptr, geographic.get(), 0.2, 1, NoConversion},
       {geographic.get(), nullptr, 0.2, 1, NoConversion},
       {height1.get(), height2.get(), 0.2, 1, NoConversion},
