@@ -1,18 +1,12 @@
 // What the tests of stored bytes share.
 #pragma once
 
-#include <gtest/gtest.h>
-#include <surveyjob/errors.h>
-
 #include <string>
-#include <string_view>
 
 #include "object_layer/core/stream.h"
+#include "object_layer/error_of.h"
 
-// Bytes with zeros among them, written as a literal.
-inline std::string bytes(std::string_view text) {
-  return std::string(text);
-}
+namespace surveyjob::test {
 
 template <class Value>
 std::string stored(Value const& value) {
@@ -27,13 +21,4 @@ void load(Value& value, std::string const& stored) {
   value.deserialize(stream);
 }
 
-// The number of the error that the call raises, 0 for none.
-template <class Call>
-std::uint32_t errorOf(Call call) {
-  try {
-    call();
-    return 0;
-  } catch (ODM::DbErrorC const& error) {
-    return error.GetKind();
-  }
-}
+}  // namespace surveyjob::test

@@ -1,9 +1,13 @@
 // Filters, lists of filters and sort criteria.
 #include "object_layer/core/filter.h"
 
+#include <gtest/gtest.h>
+
 #include <memory>
 
-#include "object_layer/blob_support.h"
+#include "object_layer/error_of.h"
+
+using namespace surveyjob::test;
 
 namespace {
 

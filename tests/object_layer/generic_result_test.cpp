@@ -1,7 +1,11 @@
 // Generic results: their stored bytes, the rules of their setters, and what their owner learns.
 #include "object_layer/core/generic_result.h"
 
+#include <gtest/gtest.h>
+
 #include "object_layer/blob_support.h"
+
+using namespace surveyjob::test;
 
 namespace {
 

@@ -1,10 +1,8 @@
-// A persistent class for tests: a text with a number, a reference to another one and a result. And
-// how tests look at errors.
+// A persistent class for tests: a text with a number, a reference to another one and a result.
 #pragma once
 
-#include <surveyjob/errors.h>
-
 #include "object_layer/core/persistent.h"
+#include "object_layer/error_of.h"
 
 namespace ODM {
 
@@ -48,20 +46,3 @@ private:
 };
 
 }  // namespace ODM
-
-namespace surveyjob::test {
-
-// The number of the error that the call raises; 0 for none, 1 for a foreign one.
-template <class Call>
-std::uint32_t errorOf(Call call) {
-  try {
-    call();
-    return 0;
-  } catch (ODM::DbErrorC const& error) {
-    return error.GetKind();
-  } catch (std::exception const&) {
-    return 1;
-  }
-}
-
-}  // namespace surveyjob::test

@@ -1,10 +1,14 @@
 // The elements of a byte stream, and streams that end too early or are full.
 #include "object_layer/core/stream.h"
 
+#include <gtest/gtest.h>
+
 #include <cstring>
 #include <functional>
 
 #include "object_layer/blob_support.h"
+
+using namespace surveyjob::test;
 
 namespace {
 

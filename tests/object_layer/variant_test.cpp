@@ -1,10 +1,14 @@
 // Variants: their stored bytes, typed access and comparison.
 #include "object_layer/core/variant.h"
 
+#include <gtest/gtest.h>
+
 #include <cmath>
 #include <limits>
 
 #include "object_layer/blob_support.h"
+
+using namespace surveyjob::test;
 
 namespace {
 
