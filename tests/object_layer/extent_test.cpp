@@ -147,6 +147,9 @@ TEST_F(ExtentTest, NothingToReadFrom) {
   d_DatabaseC closed;
   EXPECT_EQ(errorOf([&] { Notes extent(&closed); }), 20038u);
 
+  EXPECT_EQ(errorOf([&] { d_Extent_BaseC unknown(&job.database, false, 99); }), 10003u);
+  EXPECT_EQ(errorOf([&] { d_ExtentC<JobC> none(&job.database); }), 20008u);
+
   const Notes notes(&job.database);
   NoteIterator iterator;
   notes.setup_iterator(nullptr, iterator);
