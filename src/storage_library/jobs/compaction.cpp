@@ -103,24 +103,28 @@ Status copyOtherFiles(const std::string& from, const std::string& to, const std:
     if (!surveyjob::platform::fileExists(from + file)) {
       continue;
     }
+    if (!surveyjob::platform::fileExists(to + file)) {
+      made.add(to + file);
+    }
     if (surveyjob::platform::copyFile(from + file, to + file) != FileError::none) {
       return Status::cannotWriteFile;
     }
-    made.add(to + file);
   }
   return Status::ok;
 }
 
 Status compact(const std::string& from, const std::string& to, const std::string& file, int number,
                const std::string& job) {
-  // A job that is there already would lose its files to this one.
+  // A job that is there already would lose its files to this one. But a killed attempt, which has
+  // left its draft, is begun anew.
+  const std::string draft = to + file + "~";
+  const bool isAnew = surveyjob::platform::fileExists(draft);
   if (surveyjob::platform::fileExists(to + file) ||
-      (!job.empty() && surveyjob::platform::fileExists(jobPath(to, job, "XCF")))) {
+      (!job.empty() && !isAnew && surveyjob::platform::fileExists(jobPath(to, job, "XCF")))) {
     return Status::cannotWriteFile;
   }
   Made made;
-  const std::string draft = to + file + "~";
-  (void)surveyjob::platform::removeFile(draft);  // of an attempt that was killed
+  (void)surveyjob::platform::removeFile(draft);
   made.add(draft);
   Status status = copyRecords(from + file, draft, number);
   if (status == Status::ok && !job.empty()) {

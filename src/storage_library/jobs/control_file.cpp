@@ -6,6 +6,7 @@
 
 #include "geometry/bytes.h"
 #include "platform/file.h"
+#include "storage_library/jobs/job.h"
 #include "storage_library/jobs/release.h"
 
 namespace surveyjob::storage {
@@ -202,8 +203,14 @@ std::vector<std::byte> controlFileBytes(const KV7_PROJECT& project) {
 Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project) {
   platform::File file;
   std::byte header[headerSize];
-  if (file.open(path, platform::Access::readWrite, platform::Share::readWrite) !=
-          platform::FileError::none ||
+  const auto open = [&] {
+    return file.open(path, platform::Access::readWrite, platform::Share::readWrite);
+  };
+  platform::FileError error = open();
+  while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
+    error = open();
+  }
+  if (error != platform::FileError::none ||
       file.read(0, header, sizeof header) != platform::FileError::none) {
     return Status::formatVersion;
   }
@@ -239,8 +246,13 @@ Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project)
   const std::vector<std::byte> bytes = controlFileBytes(project);
   const std::string draft = path + "~";
   platform::File file;
-  platform::FileError error =
-      file.create(draft, platform::Share::none, platform::Existing::replace);
+  const auto create = [&] {
+    return file.create(draft, platform::Share::none, platform::Existing::replace);
+  };
+  platform::FileError error = create();
+  while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
+    error = create();
+  }
   if (error != platform::FileError::none) {
     return writeStatus(error);
   }

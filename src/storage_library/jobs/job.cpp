@@ -42,6 +42,17 @@ std::uint32_t geometryLevel(KV7_SECLEVEL level) {
   return level == KV7_SECLEVEL::High ? 2 : level == KV7_SECLEVEL::Medium ? 1 : 0;
 }
 
+// The system may have no more handles: then files that are not needed just now are closed.
+template <class Action>
+engine::Status withHandles(const IDX_FILE& file, Action&& action) {
+  engine::Status status = action();
+  while (status != engine::Status::ok && file.systemError() == FileError::tooManyOpen &&
+         KV7_FreeOneFileHandle() == Status::ok) {
+    status = action();
+  }
+  return status;
+}
+
 }  // namespace
 
 std::span<const IDX_INDEXTREE> indexTrees(int file) {
@@ -161,11 +172,8 @@ Status Job::openRecordFile(int number) {
   }
   IDX_FILE& file = files_[number];
   const std::span<const IDX_KEYDEF> keys = keysOfFile(number);
-  engine::Status status = IDX_Open(file, path(number), openMode, 2, keys);
-  if (status != engine::Status::ok && file.systemError() == FileError::tooManyOpen &&
-      KV7_FreeOneFileHandle() == Status::ok) {
-    status = IDX_Open(file, path(number), openMode, 2, keys);
-  }
+  const engine::Status status =
+      withHandles(file, [&] { return IDX_Open(file, path(number), openMode, 2, keys); });
   if (status != engine::Status::ok) {
     const FileError error = file.systemError();
     if (error != FileError::accessDenied && error != FileError::readOnlyMedium &&
@@ -273,15 +281,14 @@ Status Job::createRecordFile(int number) {
   }
   IDX_FILE& file = files_[number];
   const std::vector<std::uint8_t> block = header.bytes();
-  const auto make = [&] {
-    return IDX_Create(file, path(number), openMode, 1, keysOfFile(number), indexTrees(number),
-                      block);
-  };
-  engine::Status status = make();
-  if (status != engine::Status::ok && file.systemError() == FileError::tooManyOpen &&
-      KV7_FreeOneFileHandle() == Status::ok) {
-    status = make();
-  }
+  const std::span<const IDX_KEYDEF> keys = keysOfFile(number);
+  bool isAgain = false;
+  const engine::Status status = withHandles(file, [&] {
+    // The first attempt may have made the file, and then could not open it.
+    return std::exchange(isAgain, true) && platform::fileExists(path(number))
+               ? IDX_Open(file, path(number), openMode, 2, keys)
+               : IDX_Create(file, path(number), openMode, 1, keys, indexTrees(number), block);
+  });
   if (status != engine::Status::ok) {
     return status == engine::Status::outOfMemory ? Status::noMemory : Status::cannotWriteFile;
   }

@@ -93,23 +93,6 @@ void removeNumbers() {
   (void)platform::removeFile(numberListPath());
 }
 
-void renameNumber(const std::string& directory, const std::string& from, const std::string& to) {
-  IDX_FILE file;
-  if (!openNumberList(file)) {
-    return;
-  }
-  const auto names = numberedNames(file, directoryNumber(file, directory));
-  if (const auto entry = names.find(from); entry != names.end()) {
-    file.currentRecord = entry->second.record;
-    ProjectNameRecord record;
-    if (IDX_Read(file, projectNameFields, &record) == engine::Status::ok) {
-      copyText(record.fileName, to.c_str(), to.size());
-      (void)IDX_Rewrite(file, projectNameFields, &record);
-    }
-  }
-  (void)IDX_Close(file);
-}
-
 }  // namespace surveyjob::storage
 
 using namespace surveyjob::storage;
@@ -140,19 +123,21 @@ void KV7_SyncNumberList(ProjectList& list) {
   }
   std::uint16_t next = firstNumber;
   for (KV7_PROJECT& project : list.projects) {
-    if (project.projectNumber != 0) {
+    if (known.count(project.name) != 0) {
       continue;
     }
-    while (next != 0 && taken.count(next) != 0) {
-      ++next;
+    if (project.projectNumber == 0) {  // a renamed project keeps its number
+      while (next != 0 && taken.count(next) != 0) {
+        ++next;
+      }
+      project.projectNumber = next;
+      taken.insert(next);
     }
-    project.projectNumber = next;
-    taken.insert(next);
     if (isOpen && directory != 0) {
       ProjectNameRecord record;
       copyText(record.fileName, project.name, sizeof project.name);
       record.directoryNumber = directory;
-      record.projectNumber = next;
+      record.projectNumber = project.projectNumber;
       record.listKind = projectLists;
       file.recordType = ProjectNameRecord::typeCode;
       (void)IDX_Insert(file, projectNameFields, &record);

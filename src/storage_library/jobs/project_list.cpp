@@ -82,17 +82,22 @@ Status ProjectLists::add(const std::string& directory, const KV7_PROJECT& projec
   const std::string name = project.name;
   std::erase_if(list->projects, [&](const KV7_PROJECT& entry) { return entry.name == name; });
   list->projects.push_back(project);
-  list->projects.back().projectNumber = 0;
   KV7_SyncNumberList(*list);
   KV7_SortProjectList(*list);
   return Status::ok;
 }
 
-void ProjectLists::update(const std::string& directory, const KV7_PROJECT& project) {
+void ProjectLists::update(const std::string& directory, const std::string& fileName,
+                          const KV7_PROJECT& project) {
   for (ProjectList& held : lists_) {
     for (KV7_PROJECT& entry : held.projects) {
-      if (held.directory == directory && std::strcmp(entry.name, project.name) == 0) {
+      if (held.directory == directory && entry.name == fileName) {
         entry = project;
+        if (fileName != project.name) {
+          KV7_SyncNumberList(held);
+          KV7_SortProjectList(held);
+        }
+        return;
       }
     }
   }
@@ -145,7 +150,7 @@ void KV7_SortProjectList(ProjectList& list) {
 }
 
 Status KV7_UpdateControlFileTail(Job& job) {
-  library().lists.update(job.directory, job.project);
+  library().lists.update(job.directory, job.project.name, job.project);
   const Status status = surveyjob::storage::writeControlFileTail(
       jobPath(job.directory, job.project.name, "XCF"), job.project);
   // A file that is no control file of this release any more is left alone.

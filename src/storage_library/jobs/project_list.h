@@ -32,9 +32,11 @@ public:
   Status get(const std::string& directory, ProjectList*& list);
   void forget(const std::string& directory);
   void clear() { *this = {}; }
-  /// A project whose control file was just written, with a number of its own from now on.
+  /// A project whose control file was just written. One without a number gets one.
   Status add(const std::string& directory, const KV7_PROJECT& project);
-  void update(const std::string& directory, const KV7_PROJECT& project);
+  /// Puts the project in the place of the one with this file name, if the list is here.
+  void update(const std::string& directory, const std::string& fileName,
+              const KV7_PROJECT& project);
   void remove(const std::string& directory, const std::string& fileName);
 
 private:
@@ -47,8 +49,6 @@ private:
 
 /// Removes the list of numbers: for the first process.
 void removeNumbers();
-/// A job keeps its number under its new name.
-void renameNumber(const std::string& directory, const std::string& from, const std::string& to);
 
 }  // namespace surveyjob::storage
 

@@ -142,14 +142,10 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
       job->claim = std::move(claim);
     }
   }
-  if (!isMoving) {
-    state.lists.update(directory, updated);
-    return Status::ok;
-  }
   if (state.currentProject == oldName) {
     state.currentProject = newName;
   }
-  renameNumber(directory, oldName, newName);
-  state.lists.remove(directory, oldName);
-  return state.lists.add(directory, updated);
+  updated.projectNumber = project.projectNumber;
+  state.lists.update(directory, oldName, updated);
+  return Status::ok;
 }

@@ -1,0 +1,297 @@
+// Removing, renaming, copying and measuring whole jobs.
+#include <set>
+
+#include "storage_library/job_support.h"
+#include "storage_library/jobs/project_list.h"
+#include "support/disk.h"
+
+namespace surveyjob::test {
+namespace {
+
+using storage::Status;
+
+class JobFilesTest : public JobTest {
+protected:
+  void closedJob(const char* name, int codes = 1) {
+    const short handle = newJob(name);
+    for (int i = 0; i < codes; ++i) {
+      ASSERT_NE(insert(handle, KV7_RECTYPE::FreeCode, KV7_FREECODE{0, 0, 1.0 + i}), 0U);
+    }
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+  void attach(short handle, const char* file, std::uint8_t kind = 1) {
+    KV7_ATTACHMENT attachment;
+    std::strcpy(attachment.attachedFile, file);
+    attachment.Kind = kind;
+    ASSERT_NE(insert(handle, KV7_RECTYPE::Attachment, attachment), 0U);
+  }
+  std::set<std::string> names() const {
+    std::vector<std::string> all;
+    EXPECT_EQ(platform::listFiles(directory, all), platform::FileError::none);
+    return {all.begin(), all.end()};
+  }
+  void deleteRecord(short handle, KV7_RECTYPE id, std::uint32_t number) {
+    EXPECT_EQ(storage::onJob(handle,
+                             [&](storage::Job& job) {
+                               storage::StoredRecord record;
+                               const Status status = KV7_ReadByKey(job, id, number, record);
+                               return status == Status::ok ? KV7_DeleteCurrent(job, *record.row)
+                                                           : status;
+                             }),
+              KV7_OK);
+  }
+};
+
+TEST_F(JobFilesTest, RemovesOnlyWhatBelongsToTheJob) {
+  closedJob("A");
+  closedJob("A.B");
+  closedJob("a");
+  closedJob("AB");
+  KV7_PROJECT project = named("A");
+  EXPECT_EQ(KV7_Remove(project, 0), KV7_OK);
+  EXPECT_EQ(names(),
+            (std::set<std::string>{"A.B.X03", "A.B.XCF", "AB.X03", "AB.XCF", "a.X03", "a.XCF"}));
+  EXPECT_EQ(KV7_Remove(project, 0), KV7_NO_FILE);
+  EXPECT_EQ(KV7_Create(project), KV7_OK);
+}
+
+TEST_F(JobFilesTest, RecordFilesWithoutControlFileAreNobodys) {
+  closedJob("PRJ0001");
+  ASSERT_EQ(platform::removeFile(directory + "PRJ0001.XCF"), platform::FileError::none);
+  KV7_PROJECT project = named("PRJ0001");
+  EXPECT_EQ(KV7_Create(project), KV7_PROJECT_EXISTS);
+  project = {};
+  EXPECT_EQ(KV7_Create(project), KV7_OK);
+  EXPECT_STREQ(project.name, "PRJ0002");
+  EXPECT_TRUE(exists("PRJ0001.X03"));
+}
+
+TEST_F(JobFilesTest, AttachmentsGoAlongButNothingOutside) {
+  const std::string outside = testDirectory() + "outside.jpg";
+  putFile(outside, Bytes(10));
+  ASSERT_EQ(platform::makeDirectories(directory + "pictures"), platform::FileError::none);
+  for (const char* name : {"one.jpg", "two.jpg", "pictures/three.jpg", "kept.jpg", "note.txt"}) {
+    putFile(directory + name, Bytes(100));
+  }
+  const short handle = newJob("A");
+  attach(handle, "one.jpg");
+  attach(handle, "two.jpg");
+  attach(handle, "pictures\\three.jpg");
+  attach(handle, "gone.jpg");
+  attach(handle, "note.txt", 2);
+  for (const char* name : {"../outside.jpg", "..\\outside.jpg", "pictures/../kept.jpg", ""}) {
+    attach(handle, name);
+  }
+  attach(handle, outside.c_str());
+  deleteRecord(handle, KV7_RECTYPE::Attachment, 1);
+
+  std::uint32_t withFiles = 0;
+  std::uint32_t without = 0;
+  EXPECT_EQ(KV7_GetSizeOfOpenProject(handle, withFiles, 1), KV7_OK);
+  EXPECT_EQ(KV7_GetSizeOfOpenProject(handle, without, 0), KV7_OK);
+  EXPECT_EQ(withFiles, without + 200);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  KV7_PROJECT project = named("A");
+  std::uint32_t closed = 0;
+  EXPECT_EQ(KV7_GetSizeOfProject(project, closed, 1), KV7_OK);
+  EXPECT_EQ(closed, withFiles);
+
+  std::set<std::string> listed;
+  KV7_FILEINFO info;
+  std::uint32_t sum = 0;
+  short status = KV7_GetFirstFileOfProject("A", info, 1);
+  for (; status == KV7_OK; status = KV7_GetNextFileOfProject("A", info, 1)) {
+    listed.insert(info.path);
+    sum += info.size;
+  }
+  EXPECT_EQ(status, KV7_NOT_FOUND);
+  EXPECT_EQ(sum, closed);
+  EXPECT_EQ(listed,
+            (std::set<std::string>{directory + "A.X02", directory + "A.XCF", directory + "gone.jpg",
+                                   directory + "two.jpg", directory + "pictures/three.jpg"}));
+
+  EXPECT_EQ(KV7_Remove(project, 1), KV7_OK);
+  EXPECT_EQ(names(), (std::set<std::string>{"kept.jpg", "note.txt", "one.jpg"}));
+  EXPECT_FALSE(exists("pictures/three.jpg"));
+  EXPECT_TRUE(platform::fileExists(outside));
+}
+
+TEST_F(JobFilesTest, SizesAndListsOfClosedJobs) {
+  closedJob("A");
+  KV7_PROJECT project = named("A");
+  std::uint32_t size = 0;
+  EXPECT_EQ(KV7_GetSizeOfCodelist(project, size), KV7_INVALID_DATA);
+  KV7_FILEINFO info;
+  EXPECT_EQ(KV7_GetFirstFileOfProject("A", info, 0), KV7_OK);
+  EXPECT_EQ(info.path, directory + "A.X03");
+  EXPECT_EQ(KV7_GetNextFileOfProject("A", info, 0), KV7_OK);
+  EXPECT_EQ(KV7_GetNextFileOfProject("A", info, 0), KV7_INVALID_DATA);
+  EXPECT_EQ(KV7_GetFirstFileOfProject("B", info, 0), KV7_NO_FILE);
+  open("A");
+  EXPECT_EQ(KV7_GetFirstFileOfProject("A", info, 0), KV7_ALREADY_OPEN);
+  EXPECT_EQ(KV7_GetSizeOfProject(project, size, 0), KV7_ALREADY_OPEN);
+}
+
+TEST_F(JobFilesTest, RenamesClosedAndOpenJobs) {
+  closedJob("A");
+  closedJob("B");
+  KV7_PROJECT project = named("A");
+  storage::ProjectList* list = nullptr;
+  ASSERT_EQ(KV7_GetProjectList(list), Status::ok);
+  project = list->projects[0];
+  std::strcpy(project.name, "B");
+  EXPECT_EQ(KV7_UpdateProject(project), Status::projectExists);
+  std::strcpy(project.name, "../C");
+  EXPECT_EQ(KV7_UpdateProject(project), Status::invalidData);
+  std::strcpy(project.name, "C");
+  std::strcpy(project.description, "moved");
+  EXPECT_EQ(KV7_UpdateProject(project), Status::ok);
+  EXPECT_EQ(names(), (std::set<std::string>{"B.X03", "B.XCF", "C.X03", "C.XCF"}));
+
+  const short handle = open("C");
+  ASSERT_NE(insert(handle, KV7_RECTYPE::FreeCode, KV7_FREECODE{}), 0U);
+  std::strcpy(project.name, "D");
+  ASSERT_EQ(KV7_UpdateProject(project), Status::ok);
+  EXPECT_EQ(insert(handle, KV7_RECTYPE::FreeCode, KV7_FREECODE{}), 3U);
+  EXPECT_EQ(names(), (std::set<std::string>{"B.X03", "B.XCF", "D.X03", "D.XCF"}));
+  KV7_PROJECT again = named("D");
+  short other = 0;
+  EXPECT_EQ(KV7_Open(again, other, KV7_OPENMODE::Exclusive), KV7_ALREADY_OPEN);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  ASSERT_EQ(KV7_Open(again, other, KV7_OPENMODE::Exclusive), KV7_OK);
+  EXPECT_EQ(KV7_GetPrjParam(other, &again), KV7_OK);
+  EXPECT_STREQ(again.description, "moved");
+}
+
+TEST_F(JobFilesTest, ARenameThatFailsChangesNothing) {
+  closedJob("A");
+  storage::ProjectList* list = nullptr;
+  ASSERT_EQ(KV7_GetProjectList(list), Status::ok);
+  KV7_PROJECT project = list->projects[0];
+  std::strcpy(project.name, "C");
+  std::strcpy(project.jobName, "new");
+  const Bytes control = getFile(directory + "A.XCF");
+  std::uint64_t calls = 0;
+  {
+    TestDisk disk(false);
+    ASSERT_EQ(KV7_UpdateProject(project), Status::ok);
+    calls = disk.calls();
+    std::strcpy(project.name, "A");
+    project.jobName[0] = 0;
+    ASSERT_EQ(KV7_UpdateProject(project), Status::ok);
+  }
+  ASSERT_GT(calls, 3U);
+  int refused = 0;
+  for (std::uint64_t call = 1; call <= calls; ++call) {
+    std::strcpy(project.name, "C");
+    std::strcpy(project.jobName, "new");
+    Status status;
+    {
+      TestDisk disk(false);
+      disk.failAt(call);
+      status = KV7_UpdateProject(project);
+    }
+    if (status == Status::ok) {
+      EXPECT_FALSE(exists("A.XCF"));
+      (void)platform::removeFile(directory + "A.X03");  // the old name, when it could not go
+      std::strcpy(project.name, "A");
+      project.jobName[0] = 0;
+      ASSERT_EQ(KV7_UpdateProject(project), Status::ok) << call;
+    } else {
+      ++refused;
+    }
+    ASSERT_EQ(getFile(directory + "A.XCF"), control) << call;
+    ASSERT_EQ(names().count("A.X03"), 1U) << call;
+    ASSERT_FALSE(exists("C.XCF"));
+    (void)platform::removeFile(directory + "C.X03");  // a name that could not be taken back
+  }
+  EXPECT_GT(refused, 2);
+}
+
+TEST_F(JobFilesTest, CompactsACodeListWithItsJob) {
+  const std::string target = directory + "out/";
+  ASSERT_EQ(platform::makeDirectories(target), platform::FileError::none);
+  EXPECT_EQ(KV7Compact(KV7_DBTYPE::CoordinateSystems, "A", target.c_str()), KV7_NOT_OFFERED);
+  EXPECT_EQ(KV7Compact(KV7_DBTYPE::CodeListByName, "A", ""), KV7_CANNOT_WRITE_FILE);
+  EXPECT_EQ(KV7Compact(KV7_DBTYPE::CodeListByName, "A", target.c_str()), KV7_NOT_INITIALISED);
+
+  short handle = newJob("A");
+  insert(handle, KV7_RECTYPE::FreeCode, KV7_FREECODE{});
+  KV7_CODEGROUP group;
+  for (int i = 0; i < 50; ++i) {
+    std::strcpy(group.CGrpName, std::to_string(i).c_str());
+    ASSERT_NE(insert(handle, KV7_RECTYPE::CodeGroup, group), 0U);
+  }
+  for (std::uint32_t number = 10; number < 40; ++number) {
+    deleteRecord(handle, KV7_RECTYPE::CodeGroup, number);
+  }
+  EXPECT_EQ(KV7Compact(KV7_DBTYPE::CodeListByName, "A", target.c_str()), KV7_ALREADY_OPEN);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+
+  const auto files = [&] {
+    std::vector<std::string> all;
+    EXPECT_EQ(platform::listFiles(target, all), platform::FileError::none);
+    return all;
+  };
+  std::uint64_t calls = 0;
+  {
+    TestDisk disk(false);
+    ASSERT_EQ(KV7Compact(KV7_DBTYPE::CodeListByName, "A", target.c_str()), KV7_OK);
+    calls = disk.calls();
+  }
+  EXPECT_EQ(files(), (std::vector<std::string>{"A.X03", "A.X06", "A.XCF"}));
+  EXPECT_EQ(KV7Compact(KV7_DBTYPE::CodeListByName, "A", target.c_str()), KV7_CANNOT_WRITE_FILE);
+  ASSERT_EQ(KV7_SetWorkDB(target.c_str()), KV7_OK);
+  handle = open("A");
+  EXPECT_EQ(storage::onJob(
+                handle,
+                [](storage::Job& job) {
+                  const Status status = job.open(storage::codeListFile);
+                  EXPECT_EQ(recordCount(job, *storage::recordClass(KV7_RECTYPE::CodeGroup)), 20U);
+                  return status;
+                }),
+            KV7_OK);
+  KV7_UnregisterTask();
+
+  // A full disk leaves nothing behind.
+  ASSERT_EQ(KV7_SetWorkDB(directory.c_str()), KV7_OK);
+  for (std::uint64_t call = 1; call <= calls; call += 1 + calls / 40) {
+    for (const std::string& name : files()) {
+      ASSERT_EQ(platform::removeFile(target + name), platform::FileError::none);
+    }
+    short status = 0;
+    {
+      TestDisk disk(false);
+      disk.failAt(call, platform::FileError::diskFull);
+      status = KV7Compact(KV7_DBTYPE::CodeListByName, "A", target.c_str());
+    }
+    EXPECT_EQ(files().size(), status == KV7_OK ? 3U : 0U) << call << ' ' << files()[0];
+  }
+}
+
+TEST_F(JobFilesTest, CopiesACodeList) {
+  const short source = newJob("A");
+  KV7_CODEGROUP group;
+  std::strcpy(group.CGrpName, "Roads");
+  ASSERT_EQ(insert(source, KV7_RECTYPE::CodeGroup, group), 1U);
+  short target = newJob("B");
+  ASSERT_EQ(insert(target, KV7_RECTYPE::CodeGroup, group), 1U);
+  ASSERT_EQ(insert(target, KV7_RECTYPE::CodeGroup, group), 2U);
+  const char* here = directory.c_str();
+  EXPECT_EQ(KV7_CopyCodelist("B", here, "A", here), KV7_ALREADY_OPEN);
+  ASSERT_EQ(KV7_Close(target), KV7_OK);
+  const Bytes before = getFile(directory + "B.X06");
+  EXPECT_EQ(KV7_CopyCodelist("B", here, "Aa", here), KV7_NO_MORE_RECORDS);
+  {
+    TestDisk disk(false);
+    disk.failAt(disk.calls() + 2, platform::FileError::diskFull);
+    EXPECT_EQ(KV7_CopyCodelist("B", here, "A", here), KV7_CANNOT_WRITE_FILE);
+  }
+  EXPECT_EQ(getFile(directory + "B.X06"), before);
+  EXPECT_EQ(KV7_CopyCodelist("B", here, "A", here), KV7_OK);
+  EXPECT_EQ(getFile(directory + "B.X06"), getFile(directory + "A.X06"));
+  EXPECT_EQ(insert(source, KV7_RECTYPE::CodeGroup, group), 2U);
+}
+
+}  // namespace
+}  // namespace surveyjob::test
