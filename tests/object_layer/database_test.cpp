@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+#include <surveyjob/database.h>
+
+#include <cstring>
+
+#include "object_layer/core/connection.h"
+#include "object_layer/core/transaction.h"
+#include "object_layer/note.h"
+#include "support/memory_storage.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+struct Databases : testing::Test {
+  MemoryStorages storages;
+};
+
+}  // namespace
+
+TEST_F(Databases, AConnectionServesOneDatabase) {
+  d_DatabaseC database("mine");
+  EXPECT_EQ(errorOf([&] { database.useConnection(nullptr); }), 20033u);
+  EXPECT_EQ(errorOf([&] { database.open("A", AS_Read_Write); }), 20038u);
+  auto connection = std::make_unique<ConnectionC>();
+  database.useConnection(connection.get());
+  EXPECT_EQ(errorOf([&] { database.useConnection(connection.get()); }), 20034u);
+  EXPECT_EQ(errorOf([&] { database.open("A", AS_Read_Write); }), 20038u);
+
+  EXPECT_EQ(errorOf([&] { connection->connect(""); }), 20032u);
+  EXPECT_TRUE(connection->selectStorageType(""));
+  EXPECT_FALSE(connection->selectStorageType("nobody's"));
+  EXPECT_EQ(errorOf([&] { connection->connect(""); }), 20032u);
+  EXPECT_TRUE(connection->selectStorageType("Varok_Mosda4"));
+  storages.failAt(": connect", 30013);
+  EXPECT_EQ(errorOf([&] { connection->connect(""); }), 30013u);
+  EXPECT_FALSE(connection->isConnected());
+  connection->connect("here");
+  EXPECT_EQ(errorOf([&] { connection->connect(""); }), 20035u);
+  EXPECT_STREQ(connection->getAddress(), "here");
+
+  database.open("A", AS_Read_Write);
+  EXPECT_STREQ(database.getDBName(), "A");
+  EXPECT_EQ(connection->getSize("A"), 1u);
+  connection->disconnect();
+  EXPECT_EQ(database.getDBName(), nullptr);
+  EXPECT_EQ(database.getAccessStatus(), AccessStatusEnumT{AS_Not_Open});
+  EXPECT_EQ(database.getConnection(), connection.get());
+  EXPECT_EQ(errorOf([&] { database.close(); }), 20038u);
+
+  connection->connect("");
+  database.open("A", AS_Read_Write);
+  connection = nullptr;
+  EXPECT_EQ(database.getConnection(), nullptr);
+  EXPECT_FALSE(database.getRegistryHandle().isOpen());
+  EXPECT_EQ(storages.database("A").opened, 0u);
+}
+
+TEST_F(Databases, WithoutAStorageThereIsNothing) {
+  d_DatabaseC database;
+  ConnectionC connection;
+  char name[] = "A";
+  std::uint32_t version = 0;
+  EXPECT_EQ(errorOf([&] { database.getSize(); }), 20038u);
+  EXPECT_EQ(errorOf([&] { database.lookup_object("JOB"); }), 20038u);
+  EXPECT_EQ(errorOf([&] { database.createGPSMeasDataContainer(nullptr); }), 20038u);
+  EXPECT_EQ(errorOf([&] { database.flushOutWriteBuffersToFiles(); }), 20038u);
+  EXPECT_EQ(errorOf([&] { database.set_object_name({}, name); }), 20001u);
+  EXPECT_EQ(errorOf([&] { connection.getStorageVersion(version); }), 20038u);
+  EXPECT_EQ(errorOf([&] { connection.createDatabase(name); }), 20038u);
+  EXPECT_EQ(errorOf([&] { connection.isEmpty(name); }), 20038u);
+  EXPECT_EQ(errorOf([&] { connection.produceUniqueDatabaseName(nullptr); }), 20003u);
+  EXPECT_EQ(errorOf([&] { connection.copyCodelist(nullptr, name, name, name); }), 20003u);
+  EXPECT_EQ(connection.getAddress(), nullptr);
+  connection.disconnect();
+
+  d_DatabaseC::getOOLayerVersion(version);
+  EXPECT_EQ(version, 67108867u);
+  EXPECT_EQ(OOMosdaC::getVersion(), 67108867u);
+}
+
+TEST_F(Databases, EmptyMeansAtMostOneFile) {
+  MemoryJob job(storages);
+  EXPECT_EQ(errorOf([&] { job.connection.isEmpty("A"); }), 30016u);
+  for (const std::size_t files : {0, 1, 2, 3}) {
+    storages.database("B").files.assign(files, "B.X01");
+    EXPECT_EQ(job.connection.isEmpty("B"), files < 2);
+  }
+}
+
+TEST_F(Databases, ASecondNameDependsOnTheFirst) {
+  auto source = std::make_unique<MemoryJob>(storages, "A");
+  MemoryJob target(storages, "B");
+  target.database = source->database;
+  EXPECT_EQ(storages.database("B").opened, 0u);
+  EXPECT_FALSE(target.connection.isAlreadyUsedByDatabase());
+  EXPECT_STREQ(target.database.getDBName(), "A");
+  EXPECT_EQ(target.database.getRegistryHandle(), source->database.getRegistryHandle());
+  source->database = target.database;  // a name for itself
+  EXPECT_STREQ(source->database.getDBName(), "A");
+
+  d_TransactionC transaction;
+  transaction.begin();
+  createObject<NoteC>(&target.database);
+  transaction.commit();
+  EXPECT_EQ(storages.database("A").objects[34].size(), 1u);
+
+  target.database.close();
+  EXPECT_EQ(target.database.getDBName(), nullptr);
+  EXPECT_STREQ(source->database.getDBName(), "A");
+  {
+    d_DatabaseC third;
+    third = source->database;
+  }
+  target.database = source->database;
+  EXPECT_STREQ(source->database.getDBName(), "A");
+  source = nullptr;
+  EXPECT_EQ(target.database.getDBName(), nullptr);
+  EXPECT_EQ(errorOf([&] { target.database.getSize(); }), 20038u);
+  target.database.useConnection(&target.connection);
+  target.database.open("B", AS_Read_Write);
+  EXPECT_STREQ(target.database.getDBName(), "B");
+}
+
+TEST_F(Databases, WhatLivesOutlastsACleanUp) {
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  NoteC* const note = createObject<NoteC>(&job.database, 1u);
+  transaction.checkpoint();
+  const d_RefC<NoteC> reference(note);
+  transaction.commit();
+  auto gone = std::make_unique<d_DatabaseC>("gone");
+  const DatabaseRegistryHandleC entry = gone->getRegistryHandle();
+  EXPECT_EQ(DatabaseRegistryC::instance()->findEntry(gone.get()), entry);
+
+  OOMosdaC::cleanUp();
+  ConnectionC connection;
+  EXPECT_FALSE(connection.selectStorageType(nullptr));
+  setStorageStarter([] { setStorageStarter(nullptr); });
+  OOMosdaC::init();
+  storages.registerFactory();
+  EXPECT_TRUE(connection.selectStorageType(nullptr));
+
+  gone = nullptr;
+  EXPECT_EQ(entry.getDatabase(), nullptr);
+  EXPECT_EQ(entry.getState(), DatabaseRegistryEntryC::destroyed);
+  transaction.begin();
+  EXPECT_EQ(reference->getNumber(), 1u);
+  reference->setNumber(2);
+  transaction.commit();
+}

@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "object_layer/core/locks.h"
+#include "object_layer/note.h"
+
+using namespace ODM;
+using surveyjob::test::errorOf;
+
+namespace {
+
+// Whether another task gets the mutex at once.
+bool isFree(MutexPtr const& mutex) {
+  bool result = false;
+  std::thread([&] {
+    result = mutex->lock(0) == NamedMutexC::acquired;
+    mutex->unlock();  // releases nothing of another task
+  }).join();
+  return result;
+}
+
+}  // namespace
+
+TEST(Locks, LevelsBelongToTheTask) {
+  const MutexPtr mutex = getStorageMutex();
+  EXPECT_EQ(mutex, getStorageMutex());
+  {
+    const ObjectLayerLock outer(mutex);
+    {
+      const ObjectLayerLock inner(mutex);
+      EXPECT_FALSE(isFree(mutex));
+    }
+    EXPECT_FALSE(isFree(mutex));
+    std::thread([&] {
+      EXPECT_EQ(errorOf([&] { ObjectLayerLock(mutex, 1); }), 30010u);
+      std::uint16_t count = 7;
+      std::uint32_t timeout = 7;
+      mutex->unlockAll(count, timeout);
+      EXPECT_EQ(count, 7);
+    }).join();
+    EXPECT_FALSE(isFree(mutex));
+  }
+  EXPECT_TRUE(isFree(mutex));
+}
+
+TEST(Locks, AYieldLetsOthersIn) {
+  const MutexPtr storage = getStorageMutex();
+  const MutexPtr transaction = getTransactionMutex();
+  ASSERT_EQ(transaction->lockN(2, 1000), NamedMutexC::acquired);
+  ASSERT_EQ(storage->lockN(2, 1000), NamedMutexC::acquired);
+  ObjectLayerLock lock(storage);
+  bool wasIn = false;
+  std::thread other([&] {
+    const ObjectLayerLock outer(transaction);
+    const ObjectLayerLock inner(storage);
+    wasIn = true;
+  });
+  while (!wasIn) {
+    lock.yieldAndReacquire(transaction);
+  }
+  other.join();
+  std::uint16_t count = 0;
+  std::uint32_t timeout = 0;
+  transaction->unlockAll(count, timeout);
+  EXPECT_EQ(count, 2);
+  storage->unlockAll(count, timeout);
+  EXPECT_EQ(count, 3);
+  EXPECT_EQ(timeout, lockTimeout);
+  lock.yieldAndReacquire(nullptr);  // holds nothing, takes nothing
+  EXPECT_TRUE(isFree(storage));
+}
+
+TEST(Locks, NamesHaveFiftyCharacters) {
+  EXPECT_EQ(
+      errorOf([] { ObjectLayerLock(std::make_shared<NamedMutexC>(std::string(50, 'x').c_str())); }),
+      0u);
+  EXPECT_EQ(
+      errorOf([] { ObjectLayerLock(std::make_shared<NamedMutexC>(std::string(51, 'x').c_str())); }),
+      30012u);
+  EXPECT_EQ(errorOf([] { ObjectLayerLock(nullptr); }), 30012u);
+}
+
+TEST(Locks, ALockOutlastsACleanUp) {
+  const ObjectLayerLock lock(getStorageMutex());
+  deleteMutexes();
+  EXPECT_FALSE(isFree(getStorageMutex()));  // a new object of the same name
+}

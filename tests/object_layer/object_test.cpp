@@ -1,0 +1,235 @@
+#include <gtest/gtest.h>
+
+#include "object_layer/core/database_event.h"
+#include "object_layer/core/transaction.h"
+#include "object_layer/note.h"
+#include "support/memory_storage.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+using ObjectIdC = d_ObjectC::ObjectIdC;
+using State = d_ObjectC::State;
+
+struct Objects : testing::Test {
+  // A stored note, loaded and clean.
+  NoteC* storedNote() {
+    auto* const note = createObject<NoteC>(&job.database, 1u);
+    transaction.checkpoint();
+    return note;
+  }
+
+  MemoryStorages storages;
+  MemoryJob job{storages};
+  MemoryJob other{storages, "B"};
+  d_TransactionC transaction;
+};
+
+}  // namespace
+
+TEST_F(Objects, SettersCheckThenMarkThenStore) {
+  transaction.begin();
+  NoteC* const note = storedNote();
+  d_RefC<NoteC> foreign(createObject<NoteC>(&other.database));
+  const NoteC transient;
+
+  EXPECT_EQ(errorOf([&] { note->setText(L"12345678901234567"); }), 20027u);
+  EXPECT_EQ(errorOf([&] { note->setNext(foreign); }), 20015u);
+  EXPECT_EQ(note->getState(), State::clean);
+
+  const struct {
+    char const* name;
+    void (*change)(NoteC&, NoteC const&);
+  } changes[] = {
+      {"text", [](NoteC& each, NoteC const&) { each.setText(L"1234567890123456"); }},
+      {"null text", [](NoteC& each, NoteC const&) { each.setText(nullptr); }},
+      {"number", [](NoteC& each, NoteC const&) { each.setNumber(each.getNumber()); }},
+      {"reference", [](NoteC& each, NoteC const& to) { each.setNext(d_RefC<NoteC>(&to)); }},
+      {"result", [](NoteC& each, NoteC const&) { each.result().get("Results"); }},
+      {"value", [](NoteC& each, NoteC const&) {
+         each.result().get("ignored")->setVariant("a", VariantC(5, 7, 0));
+       }}};
+  for (auto const& each : changes) {
+    SCOPED_TRACE(each.name);
+    note->mark_clean();
+    each.change(*note, transient);
+    EXPECT_EQ(note->getState(), State::modified);
+  }
+  EXPECT_EQ(note->getNext().ptr(), &transient);
+  note->setNext({});
+  transaction.commit();
+
+  // Nobody marks a transient object, nor a stored one outside a transaction.
+  NoteC free;
+  free.setNumber(1);
+  free.setNext(foreign);
+  EXPECT_EQ(free.getState(), State::unsaved);
+  transaction.begin();
+  const d_RefC<NoteC> reference(d_Ref_AnyC(ObjectIdC(job.database.getRegistryHandle(), 34, 1)));
+  const std::unique_ptr<d_ObjectC> loose = transaction.readObject(reference.getObjectId());
+  transaction.commit();
+  EXPECT_EQ(errorOf([&] { loose->mark_modified(); }), 20047u);
+}
+
+TEST_F(Objects, EnteringADatabase) {
+  EXPECT_EQ(errorOf([&] { createObject<NoteC>(&job.database); }), 20047u);
+  transaction.begin();
+  EXPECT_EQ(errorOf([&] { createObject<NoteC>(nullptr); }), 20003u);
+  MemoryJob readOnly(storages, "A", AS_Read_Only);
+  EXPECT_EQ(errorOf([&] { createObject<NoteC>(&readOnly.database); }), 30018u);
+  readOnly.database.close();
+  EXPECT_EQ(errorOf([&] { createObject<NoteC>(&readOnly.database); }), 30018u);
+
+  NoteC* const note = storedNote();
+  note->setNumber(5);
+  note->setNext(d_RefC<NoteC>(note));
+  note->result().get("Results")->setVariant("a", VariantC(5, 7, 0));
+  NoteC* const copy = createObject<NoteC>(&job.database, *note);
+  NoteC* const foreign = createObject<NoteC>(&other.database, *note);
+  EXPECT_EQ(copy->getNext().ptr(), note);
+  EXPECT_TRUE(foreign->getNext().is_null());
+  EXPECT_EQ(foreign->getNumber(), 5u);
+  EXPECT_EQ(foreign->getState(), State::unsaved);
+  transaction.checkpoint();
+  const d_RefC<NoteC> stored(foreign);
+  transaction.commit();
+
+  transaction.begin();
+  VariantC value;
+  EXPECT_TRUE(stored->result().peek()->getVariant("a", value));
+  EXPECT_EQ(value.getLongVal(), 7);
+  EXPECT_EQ(stored->getState(), State::clean);
+}
+
+TEST_F(Objects, References) {
+  transaction.begin();
+  NoteC* const note = storedNote();
+  auto* const fresh = createObject<NoteC>(&job.database);
+  const d_RefC<NoteC> toNote(note);
+  const d_RefC<NoteC> toFresh(fresh);
+  const d_Ref_AnyC byId(note->getObjectId());
+  EXPECT_TRUE(toNote == byId);
+  EXPECT_FALSE(toNote == toFresh);
+  EXPECT_TRUE(toFresh == d_RefC<NoteC>(fresh));
+  EXPECT_TRUE(d_RefC<NoteC>().is_null());
+  EXPECT_FALSE(d_RefC<NoteC>().IsInDB());
+  EXPECT_EQ(d_RefC<NoteC>().ptr(), nullptr);
+  EXPECT_EQ(errorOf([&] { d_RefC<PointResultC> wrong(byId); }), 20005u);
+  EXPECT_EQ(errorOf([&] { d_RefC<PointResultC>() = fresh; }), 20005u);
+  EXPECT_TRUE(d_RefC<NoteC>(d_Ref_AnyC()).is_null());
+
+  // A reference to an object that is gone is as good as none.
+  note->setNext(toFresh);
+  d_ObjectC::deleteObject(fresh);
+  EXPECT_TRUE(toFresh.is_null());
+  EXPECT_EQ(note->getNext().ptr(), nullptr);
+  transaction.commit();
+  EXPECT_EQ(errorOf([&] { toNote.ptr(); }), 20047u);
+}
+
+TEST_F(Objects, AResultHasOneOwner) {
+  transaction.begin();
+  NoteC* const note = storedNote();
+  NoteC second;
+  GenericResultC* const result = note->result().get("Results");
+  result->setVariant("a", VariantC(5, 7, 0));
+  second.result().set(result);
+  EXPECT_NE(second.result().peek(), result);
+  EXPECT_TRUE(*second.result().peek() == *result);
+  second = *note;
+  EXPECT_TRUE(*second.result().peek() == *result);
+
+  note->result().set(nullptr);
+  EXPECT_EQ(note->result().peek(), nullptr);
+  auto* const given = new GenericResultC("Given", 100);
+  note->result().set(given);
+  EXPECT_EQ(note->result().peek(), given);
+  EXPECT_EQ(note->result().get("Results"), given);
+  note->mark_clean();
+  delete given;  // somebody else does: the owner notices
+  EXPECT_EQ(note->result().peek(), nullptr);
+  EXPECT_EQ(note->getState(), State::modified);
+}
+
+TEST_F(Objects, IdsRunFromTheGreatestDown) {
+  const DatabaseRegistryHandleC database = job.database.getRegistryHandle();
+  const ObjectIdC ids[] = {
+      {database, 5, 1}, {database, 2, 9}, {database, 2, 7}, {DatabaseRegistryHandleC(), 9, 9}};
+  for (std::size_t i = 0; i < std::size(ids); ++i) {
+    for (std::size_t k = 0; k < std::size(ids); ++k) {
+      EXPECT_EQ(ids[i] < ids[k], i < k);
+      EXPECT_EQ(ids[i] == ids[k], i == k);
+    }
+  }
+}
+
+// ---- Observers
+
+namespace {
+
+struct Listener : DatabaseObserverI {
+  void notify(DatabaseEventC const* event) override {
+    std::string text = std::to_string(event->kind) + " flags " + std::to_string(event->flags);
+    if (event->object != nullptr) {
+      text += " now " + std::to_string(static_cast<NoteC*>(event->object)->getNumber());
+    }
+    if (event->originalObject != nullptr) {
+      text += " was " + std::to_string(static_cast<NoteC*>(event->originalObject)->getNumber());
+    }
+    if (event->transactionInfo != nullptr) {
+      text += " of " + std::to_string(event->transactionInfo->total);
+    }
+    events.push_back(text);
+    throw std::runtime_error("an observer must not stop a commit");
+  }
+
+  Calls events;
+};
+
+}  // namespace
+
+TEST_F(Objects, ObserversHearOfEveryChangeOnce) {
+  transaction.begin();
+  NoteC* const changed = createObject<NoteC>(&job.database, 1u);
+  NoteC* const deleted = createObject<NoteC>(&job.database, 2u);
+  transaction.checkpoint();
+  const d_RefC<NoteC> toChanged(changed);
+  const d_RefC<NoteC> toDeleted(deleted);
+  transaction.commit();
+
+  Listener first;
+  Listener second;
+  auto observed = std::make_unique<MemoryJob>(storages, "C");
+  for (Listener* each : {&first, &second}) {
+    EXPECT_TRUE(job.database.addObserver(each));
+    EXPECT_FALSE(job.database.addObserver(each));
+    observed->database.addObserver(each);
+  }
+  EXPECT_FALSE(job.database.addObserver(nullptr));
+
+  transaction.begin(false);
+  toChanged->setNumber(11);
+  toChanged->setNumber(12);
+  toDeleted->setNumber(22);
+  d_ObjectC::deleteObject(toDeleted.ptr());
+  createObject<NoteC>(&job.database, 3u);
+  d_ObjectC::deleteObject(createObject<NoteC>(&job.database, 4u));
+  transaction.commit();
+  const Calls expected = {"1 flags 1 now 3 of 3", "2 flags 0 now 12 was 1 of 3",
+                          "3 flags 2 was 2 of 3"};
+  EXPECT_EQ(first.events, expected);
+  EXPECT_EQ(second.events, expected);
+
+  first.events.clear();
+  EXPECT_TRUE(job.database.removeObserver(&second));
+  EXPECT_FALSE(job.database.removeObserver(&second));
+  transaction.begin();
+  toChanged->setNumber(13);
+  transaction.checkpoint();
+  transaction.abort();
+  observed = nullptr;
+  EXPECT_EQ(first.events, Calls({"2 flags 3 now 13 was 12 of 1", "4 flags 0"}));
+  EXPECT_EQ(second.events.size(), 4u);
+}
