@@ -159,6 +159,18 @@ Item someItem(Random& random, int mostData) {
           someText(random, 0, mostData)};
 }
 
+Operation addTo(State& state, Item item) {
+  Operation operation;
+  if (state.freed.empty()) {
+    operation.number = state.serial++;
+  } else {
+    operation.number = *state.freed.begin();
+    state.freed.erase(operation.number);
+  }
+  state.records[operation.number] = operation.item = std::move(item);
+  return operation;
+}
+
 Operation nextOperation(Random& random, State& state, int partsMost) {
   Operation operation;
   const auto pick = [&] {
@@ -167,16 +179,10 @@ Operation nextOperation(Random& random, State& state, int partsMost) {
         ->first;
   };
   const int mostData = random() % 8 != 0 ? 160 : 1500;
-  const unsigned chance = random() % 100;
-  if (state.records.size() < 5 || chance < 45) {
-    operation.item = someItem(random, mostData);
-    if (state.freed.empty()) {
-      operation.number = state.serial++;
-    } else {
-      operation.number = *state.freed.begin();
-      state.freed.erase(operation.number);
-    }
-    state.records[operation.number] = operation.item;
+  constexpr std::size_t most = 80;
+  const unsigned chance = state.records.size() < 5 ? 0 : random() % 100;
+  if (chance < 45 && state.records.size() < most) {
+    return addTo(state, someItem(random, mostData));
   } else if (chance < 72) {
     operation.kind = Operation::change;
     operation.number = pick();
@@ -191,7 +197,7 @@ Operation nextOperation(Random& random, State& state, int partsMost) {
       item.place = other.place;
     }
     operation.item = item;
-  } else if (chance < 90) {
+  } else if (chance < 90 || state.records.size() >= most) {
     operation.kind = Operation::remove;
     operation.number = pick();
     state.records.erase(operation.number);
@@ -200,10 +206,17 @@ Operation nextOperation(Random& random, State& state, int partsMost) {
     operation.kind = Operation::setCustom;
     operation.item.data = state.custom = someText(random, 0, 243);
   } else {
-    operation.kind = Operation::several;
-    for (unsigned left = 2 + random() % static_cast<unsigned>(partsMost); left != 0; --left) {
-      operation.parts.push_back(nextOperation(random, state, 0));
-    }
+    return severalOperations(random, state,
+                             2 + static_cast<int>(random() % static_cast<unsigned>(partsMost)));
+  }
+  return operation;
+}
+
+Operation severalOperations(Random& random, State& state, int parts) {
+  Operation operation;
+  operation.kind = Operation::several;
+  while (parts-- != 0) {
+    operation.parts.push_back(nextOperation(random, state, 0));
   }
   return operation;
 }

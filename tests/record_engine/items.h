@@ -57,8 +57,12 @@ struct Operation {
 using Random = std::mt19937;
 std::string someText(Random& random, int least, int most);
 Item someItem(Random& random, int mostData = 160);
+/// Adds an item to the state and answers the operation that does so.
+Operation addTo(State& state, Item item);
 /// A random operation on this state, which becomes the one after it.
 Operation nextOperation(Random& random, State& state, int partsMost = 6);
+/// So many of them in one bracket.
+Operation severalOperations(Random& random, State& state, int parts);
 Status apply(IDX_FILE& file, const Operation& operation);
 
 }  // namespace surveyjob::engine

@@ -183,7 +183,11 @@ bool startTestProgram(int argc, char** argv, int& status) {
     status = runChild(argc, argv);
     return true;
   }
-  std::string path = platform::temporaryDirectory() + "surveyjob-test-XXXXXX";
+  // Tests flush thousands of times: where there is a directory in memory, they use that one.
+  const std::string memory = "/dev/shm/";
+  std::string path =
+      (::access(memory.c_str(), W_OK) == 0 ? memory : platform::temporaryDirectory()) +
+      "surveyjob-test-XXXXXX";
   if (::mkdtemp(path.data()) == nullptr) {
     throw std::runtime_error("no temporary directory for the tests");
   }

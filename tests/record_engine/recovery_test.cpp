@@ -1,0 +1,317 @@
+// The promise of a record file: after a kill or a power cut at any moment everything that had
+// returned is there, and the one operation under way is there wholly or not at all.
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+#include "record_engine/bytes.h"
+#include "record_engine/change_list.h"
+#include "record_engine/items.h"
+#include "support/disk.h"
+#include "support/process.h"
+
+namespace surveyjob::engine {
+namespace {
+
+using platform::FileCall;
+using test::Bytes;
+using test::DiskEvent;
+using test::DiskImage;
+using test::putFile;
+using test::testDirectory;
+using test::TestDisk;
+
+// Files are copied all the time: without this each copy is mapped and zeroed anew.
+const bool largeBlocksAreKept = ::mallopt(M_MMAP_THRESHOLD, 1 << 28) != 0;
+
+// SURVEYJOB_PATIENCE=20 looks twenty times as long.
+int patience() {
+  const char* text = std::getenv("SURVEYJOB_PATIENCE");
+  return text != nullptr ? std::max(std::atoi(text), 1) : 1;
+}
+
+// What the next process finds in a file with these bytes.
+struct Found {
+  State state;
+  std::string fault;
+  std::vector<DiskEvent> events;  // what it did to the file
+};
+
+Found open(const std::string& path, const Bytes& bytes, int access = 2) {
+  putFile(path, bytes);
+  Found found;
+  TestDisk disk;
+  IDX_FILE file;
+  const Status status = IDX_Open(file, path, 'E', access, itemKeys);
+  if (status != Status::ok) {
+    found.fault = "open: " + std::to_string(static_cast<int>(status));
+    return found;
+  }
+  found.events = disk.events();
+  found.state = readAll(file, found.fault);
+  return found;
+}
+
+// A call during which the process dies: a part of the write, or all of it but not flushed.
+DiskEvent interrupted(const DiskEvent& event, Random& random) {
+  DiskEvent part = event;
+  if (event.call == FileCall::writeFlushed) {
+    part.call = FileCall::write;
+  }
+  if (event.call == FileCall::write || random() % 2 != 0) {
+    part.data.resize(event.data.size() / 512 * (random() % 4) / 4 * 512);
+  }
+  return part;
+}
+
+// Looks at what a kill and some power cuts leave of a file: one of two states. Then the process
+// that finds it dies, too, while it puts things right.
+void check(const DiskImage& image, const State& before, const State& after, int cuts,
+           Random& random) {
+  const std::string path = testDirectory() + "found";
+  const auto isGood = [&](const Found& found) {
+    return found.fault.empty() && (found.state == before || found.state == after);
+  };
+  for (int i = 0; i <= cuts; ++i) {
+    const Bytes bytes = i == 0 ? image.afterKill() : image.afterPowerCut(random);
+    SCOPED_TRACE(i == 0 ? "kill" : "power cut");
+    const Found found = open(path, bytes, i % 2 + 1);
+    ASSERT_TRUE(isGood(found)) << found.fault;
+    if (found.events.empty()) {
+      continue;
+    }
+    DiskImage again = image;
+    if (i != 0) {
+      putFile(path, bytes);
+      again = DiskImage(path);
+    }
+    bool flushed = false;
+    for (std::size_t k = 0, stop = random() % (found.events.size() + 1); k < stop; ++k) {
+      DiskEvent event = found.events[k];
+      event.path = again.path();
+      again.apply(event);
+      flushed |= event.call == FileCall::flush;
+    }
+    ASSERT_EQ(open(path, again.afterKill()).state, found.state) << "second death";
+    const Found second = open(path, again.afterPowerCut(random));
+    ASSERT_TRUE(flushed ? second.state == found.state : isGood(second))
+        << "second death " << second.fault;
+  }
+}
+
+// Stops after every single call, and within it.
+void checkEachPrefix(DiskImage image, const std::vector<DiskEvent>& events, const State& before,
+                     const State& after, Random& random) {
+  bool listed = false;
+  bool done = before == after;
+  for (std::size_t k = 0; k <= events.size() && !testing::Test::HasFatalFailure(); ++k) {
+    SCOPED_TRACE("after " + std::to_string(k) + " of " + std::to_string(events.size()));
+    check(image, done ? after : before, after, 6 * patience(), random);
+    if (k < events.size()) {
+      DiskImage part = image;
+      part.apply(interrupted(events[k], random));
+      check(part, done ? after : before, after, 3 * patience(), random);
+      image.apply(events[k]);
+      const std::string_view data(events[k].data.data(), events[k].data.size());
+      listed |= data.starts_with("SJ list");
+      done |= listed && events[k].call != FileCall::write;
+    }
+  }
+  EXPECT_TRUE(done);
+}
+
+// An operation with what it did to the file.
+struct Step {
+  const Operation& operation;
+  Header before;
+  Header after;
+  std::size_t pages;
+  bool wasLong;  // the list before it
+};
+
+struct Kind {
+  const char* name;
+  bool (*is)(const Step&);
+  bool seen = false;
+};
+
+bool takesPages(const Step& step) {
+  return step.before[Header::nextFreshPage] < step.after[Header::nextFreshPage];
+}
+
+constexpr std::size_t longList = 31;
+
+const Kind allKinds[] = {
+    {"insert",
+     [](const Step& step) { return step.operation.kind == Operation::add && !takesPages(step); }},
+    {"rewrite with changed keys, on several leaves",
+     [](const Step& step) { return step.operation.kind == Operation::change && step.pages >= 6; }},
+    {"delete", [](const Step& step) { return step.operation.kind == Operation::remove; }},
+    {"custom block", [](const Step& step) { return step.operation.kind == Operation::setCustom; }},
+    {"split", [](const Step& step) { return takesPages(step) && step.pages < longList; }},
+    {"new root", [](const Step& step) { return step.before.height(0) < step.after.height(0); }},
+    {"growth",
+     [](const Step& step) {
+       return step.before[Header::pageCount] < step.after[Header::pageCount];
+     }},
+    {"growth that reaches the lists",
+     [](const Step& step) {
+       return listPlace(step.before[Header::pageCount], 0) !=
+              listPlace(step.after[Header::pageCount], 0);
+     }},
+    {"long list", [](const Step& step) { return step.pages > longList; }},
+    {"long list after a long one",
+     [](const Step& step) { return step.pages > longList && step.wasLong; }},
+};
+
+// The update count decides which flushes an operation makes: the runs are shifted by one.
+class Prefixes : public testing::TestWithParam<int> {};
+
+TEST_P(Prefixes, OfAnOperationLeaveTheStateBeforeOrAfter) {
+  std::vector<Kind> kinds(std::begin(allKinds), std::end(allKinds));
+  const std::string path = testDirectory() + "prefix";
+  (void)platform::removeFile(path);
+  TestDisk disk;
+  IDX_FILE file;
+  ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
+  DiskImage image(path);
+  Header header;
+  const auto readHeader = [&] {
+    std::copy_n(image.afterKill().begin(), Header::size, header.bytes);
+  };
+  readHeader();
+  Random random(7);
+  State state;
+  State last;
+  DiskImage then = image;
+  std::vector<DiskEvent> events;
+  const auto follow = [&] {
+    events = disk.events();
+    disk.clearEvents();
+    then = image;
+    for (const DiskEvent& event : events) {
+      image.apply(event);
+    }
+  };
+  follow();
+  for (int i = 0; i < GetParam(); ++i) {
+    ASSERT_EQ(IDX_SetCustomHeader(file, &i, 1 + static_cast<std::size_t>(i)), Status::ok);
+    state.custom.assign(reinterpret_cast<const char*>(&i), 1 + static_cast<std::size_t>(i));
+  }
+  follow();
+  bool missing = true;
+  std::size_t lastPages = 0;
+  for (int i = 0; missing && i < 1000; ++i) {
+    last = state;
+    readHeader();
+    const Header before = header;
+    // After a while large records bring the file near the places of the lists.
+    const bool fill = i > 150 && before[Header::nextFreshPage] < 225;
+    const Operation operation =
+        fill         ? addTo(state, {someText(random, 8, 8), 0, 0, "", std::string(20'000, 'x')})
+        : i % 40 < 2 ? severalOperations(random, state, 60)
+                     : nextOperation(random, state);
+    ASSERT_EQ(apply(file, operation), Status::ok);
+    follow();
+    readHeader();
+    std::size_t pages = 0;
+    for (const DiskEvent& event : events) {
+      const std::string_view data(event.data.data(), event.data.size());
+      if (data.starts_with("SJ list")) {
+        pages = load<std::uint32_t>(reinterpret_cast<const std::uint8_t*>(data.data()) + 16);
+      }
+    }
+    const Step step{operation, before, header, pages, lastPages > longList};
+    lastPages = pages;
+    Kind* kind = nullptr;
+    missing = false;
+    for (Kind& candidate : kinds) {
+      if (!candidate.seen && candidate.is(step)) {
+        kind = &candidate;
+      }
+      missing |= !candidate.seen;
+    }
+    if (kind != nullptr) {
+      kind->seen = true;
+      SCOPED_TRACE(std::string(kind->name) + ", operation " + std::to_string(i));
+      checkEachPrefix(then, events, last, state, random);
+      if (HasFatalFailure()) {
+        return;
+      }
+    }
+  }
+  for (const Kind& kind : kinds) {
+    EXPECT_TRUE(kind.seen) << kind.name;
+  }
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  follow();
+  SCOPED_TRACE("close");
+  checkEachPrefix(then, events, state, state, random);
+}
+
+INSTANTIATE_TEST_SUITE_P(Recovery, Prefixes, testing::Range(0, 4));
+
+// One writer after the other works on a file; each dies at some call.
+TEST(Recovery, EachWriterFindsWhatTheLastOneLeft) {
+  const std::string path = testDirectory() + "life";
+  const std::string copy = testDirectory() + "copy";
+  int deaths = 0;
+  for (int seed = 1; seed <= 4 * patience(); ++seed) {
+    Random random(static_cast<unsigned>(seed));
+    IDX_FILE file;
+    (void)platform::removeFile(path);
+    ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
+    ASSERT_EQ(IDX_Close(file), Status::ok);
+    State state;
+    auto image = std::make_unique<DiskImage>(path);
+    for (int life = 0; life < 25; ++life, ++deaths) {
+      TestDisk disk;
+      ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+      struct Done {
+        std::size_t events;
+        State state;
+      };
+      std::vector<Done> done = {{disk.events().size(), state}};
+      for (unsigned left = random() % 40; left != 0; --left) {
+        ASSERT_EQ(apply(file, nextOperation(random, state, 30)), Status::ok);
+        done.push_back({disk.events().size(), state});
+      }
+      ASSERT_EQ(IDX_Close(file), Status::ok);
+
+      const std::vector<DiskEvent>& events = disk.events();
+      const std::size_t stop = events.empty() ? 0 : random() % (events.size() + 1);
+      for (std::size_t i = 0; i < stop; ++i) {
+        image->apply(events[i]);
+      }
+      if (stop < events.size() && random() % 2 != 0) {
+        image->apply(interrupted(events[stop], random));
+      }
+      std::size_t last = 0;
+      while (last + 1 < done.size() && done[last + 1].events <= stop) {
+        ++last;
+      }
+      const State& before = done[last].state;
+      const State& after = done[std::min(last + 1, done.size() - 1)].state;
+      const bool cut = random() % 2 != 0;
+      const Bytes bytes = cut ? image->afterPowerCut(random) : image->afterKill();
+      for (const int access : {1, 2}) {
+        const Found found = open(copy, bytes, access);
+        ASSERT_EQ(found.fault, "") << "seed " << seed << " life " << life << " cut " << cut;
+        ASSERT_TRUE(found.state == before || found.state == after)
+            << "seed " << seed << " life " << life << " cut " << cut;
+        state = found.state;
+      }
+      putFile(path, bytes);
+      if (cut) {
+        image = std::make_unique<DiskImage>(path);
+      }
+    }
+  }
+  std::printf("%d deaths\n", deaths);
+}
+
+}  // namespace
+}  // namespace surveyjob::engine
