@@ -35,9 +35,11 @@ TreeNode<Entry>& NodeTree<Entry>::node(std::uint32_t number) {
 template <class Entry>
 TreeNode<Entry>& NodeTree<Entry>::below(const Node& parent, std::size_t branch) {
   Node& child = node(parent.branches[branch].node);
-  if (child.level + 1 != parent.level) {
+  // A node with two parents, in a damaged file, would be walked through again and again.
+  if (child.level + 1 != parent.level || (child.parent != 0 && child.parent != parent.number)) {
     throw TreeFailure{};
   }
+  child.parent = parent.number;
   return child;
 }
 
@@ -47,6 +49,7 @@ std::unique_ptr<TreeNode<Entry>> NodeTree<Entry>::readNode(std::uint32_t number)
   const PartLink link{table_.get(place), table_.get(place + 1)};
   ByteReader reader(storage_.read(link));
   auto node = std::make_unique<Node>();
+  node->number = number;
   node->place = link.place;
   node->size = static_cast<std::uint16_t>(reader.left());
   node->level = reader.take<std::uint8_t>();
@@ -67,6 +70,15 @@ std::unique_ptr<TreeNode<Entry>> NodeTree<Entry>::readNode(std::uint32_t number)
       branch.begin.y = reader.take<std::uint64_t>();
       branch.begin.size = reader.take<std::uint16_t>();
       branch.begin.id = reader.take<std::uint32_t>();
+      slot(branch.node);
+    }
+    std::vector<std::uint32_t> children;
+    for (const TreeBranch& branch : node->branches) {
+      children.push_back(branch.node);
+    }
+    std::sort(children.begin(), children.end());
+    if (std::adjacent_find(children.begin(), children.end()) != children.end()) {
+      throw TreeFailure{};
     }
   }
   if (reader.failed() || reader.left() != 0 || node->level > maxLevel ||
@@ -114,18 +126,19 @@ std::uint32_t NodeTree<Entry>::insertNode(std::unique_ptr<Node> node) {
   table_.at(1) = following;
   table_.at(place) = 0;
   table_.at(place + 1) = 0;
-  change(*node, number);
+  node->number = number;
+  change(*node);
   free = std::move(node);
   return number;
 }
 
 /// After expectChanges(); the number's place in the table must be in memory.
 template <class Entry>
-void NodeTree<Entry>::removeNode(std::uint32_t number) {
+void NodeTree<Entry>::removeNode(const Node& node) {
+  const std::uint32_t number = node.number;
   const std::uint64_t place = 2 * std::uint64_t{number};
-  std::unique_ptr<Node>& node = slot(number);
-  storage_.drop(*node);
-  node.reset();
+  storage_.drop(node);
+  slot(number).reset();
   table_.at(place) = table_.at(1);
   table_.at(place + 1) = 0;
   table_.at(1) = number;
@@ -142,10 +155,10 @@ void NodeTree<Entry>::expectChanges() {
 }
 
 template <class Entry>
-void NodeTree<Entry>::change(Node& node, std::uint32_t number) noexcept {
+void NodeTree<Entry>::change(Node& node) noexcept {
   if (!node.isChanged) {
     node.isChanged = true;
-    changed_.push_back(number);
+    changed_.push_back(node.number);
   }
 }
 
@@ -175,16 +188,14 @@ auto NodeTree<Entry>::pathWithRoom(const OrderKey& key) -> Path {
   }
   Path path;
   Node* at = &node(root_);
-  std::uint32_t number = root_;
   while (at->level > 0) {
     std::size_t index = at->branchOf(key);
     const Node& child = below(*at, index);
     if (child.count() >= capacityOf(child)) {
-      split(*at, number, index);
+      split(*at, index);
       index = at->branchOf(key);
     }
     path.steps[path.length++] = {at, index};
-    number = at->branches[index].node;
     at = &below(*at, index);
   }
   path.steps[path.length++] = {at, 0};
@@ -227,7 +238,7 @@ bool NodeTree<Entry>::holds(const Entry& entry) {
 /// A new root above the old one.
 template <class Entry>
 void NodeTree<Entry>::raise() {
-  const Node& old = node(root_);
+  Node& old = node(root_);
   if (old.level == maxLevel) {
     throw TreeFailure{};
   }
@@ -235,12 +246,13 @@ void NodeTree<Entry>::raise() {
   higher->level = old.level + 1;
   higher->branches.push_back({OrderKey{}, old.box(), root_});
   root_ = insertNode(std::move(higher));
+  old.parent = root_;
   ++version_;
   ++division_;
 }
 
 template <class Entry>
-void NodeTree<Entry>::split(Node& parent, std::uint32_t parentNumber, std::size_t index) {
+void NodeTree<Entry>::split(Node& parent, std::size_t index) {
   Node& left = below(parent, index);
   const auto middle = static_cast<std::ptrdiff_t>(left.count() / 2);
   auto made = std::make_unique<Node>();
@@ -268,30 +280,28 @@ void NodeTree<Entry>::split(Node& parent, std::uint32_t parentNumber, std::size_
   } else {
     left.branches.erase(left.branches.begin() + middle, left.branches.end());
     begin = right.branches.front().begin;
+    adopt(right);
   }
+  right.parent = parent.number;
   parent.branches[index].box = left.box();
   parent.branches.insert(parent.branches.begin() + static_cast<std::ptrdiff_t>(index) + 1,
                          {begin, right.box(), number});
-  change(left, parent.branches[index].node);
-  change(parent, parentNumber);
+  change(left);
+  change(parent);
   ++version_;
   ++division_;
 }
 
 /// Puts what is behind the branch `index + 1` to what is behind `index`, if it fits well.
 template <class Entry>
-bool NodeTree<Entry>::merge(Node& parent, std::uint32_t parentNumber, std::size_t index) {
+bool NodeTree<Entry>::merge(Node& parent, std::size_t index) {
   Node& left = below(parent, index);
   Node& right = below(parent, index + 1);
-  if (&left == &right) {
-    throw TreeFailure{};
-  }
   if (left.count() + right.count() > capacityOf(left) * 3 / 4) {
     return false;
   }
-  const std::uint32_t number = parent.branches[index + 1].node;
   table_.at(1);
-  table_.at(2 * std::uint64_t{number});
+  table_.at(2 * std::uint64_t{right.number});
   if (left.level == 0) {
     left.entries.reserve(left.entries.size() + right.entries.size());
     for (const Entry& entry : right.entries) {
@@ -303,21 +313,32 @@ bool NodeTree<Entry>::merge(Node& parent, std::uint32_t parentNumber, std::size_
   // From here on nothing can fail.
   if (left.level == 0) {
     for (const Entry& entry : right.entries) {
-      nodeOf_.at(entry.id) = parent.branches[index].node;
+      nodeOf_.at(entry.id) = left.number;
     }
     left.entries.insert(left.entries.end(), right.entries.begin(), right.entries.end());
   } else {
     right.branches.front().begin = parent.branches[index + 1].begin;
     left.branches.insert(left.branches.end(), right.branches.begin(), right.branches.end());
+    adopt(left);
   }
   parent.branches[index].box.extend(parent.branches[index + 1].box);
   parent.branches.erase(parent.branches.begin() + static_cast<std::ptrdiff_t>(index) + 1);
-  change(left, parent.branches[index].node);
-  change(parent, parentNumber);
-  removeNode(number);
+  change(left);
+  change(parent);
+  removeNode(right);
   ++version_;
   ++division_;
   return true;
+}
+
+/// Tells the nodes below, as far as they are in memory, who stands above them.
+template <class Entry>
+void NodeTree<Entry>::adopt(const Node& parent) noexcept {
+  for (const TreeBranch& branch : parent.branches) {
+    if (Node* child = slot(branch.node).get()) {
+      child->parent = parent.number;
+    }
+  }
 }
 
 /// Merges nodes that have become small, from where the key is up to the root.
@@ -332,20 +353,19 @@ void NodeTree<Entry>::tidy(const OrderKey& key) {
     }
     Node& parent = *path.steps[step - 1].node;
     const std::size_t index = path.steps[step - 1].index;
-    const std::uint32_t number = numberOf(path, step - 1);
-    const bool merged = (index + 1 < parent.branches.size() && merge(parent, number, index)) ||
-                        (index > 0 && merge(parent, number, index - 1));
+    const bool merged = (index + 1 < parent.branches.size() && merge(parent, index)) ||
+                        (index > 0 && merge(parent, index - 1));
     if (!merged) {
       break;
     }
   }
   while (node(root_).level > 0 && node(root_).branches.size() == 1) {
-    const std::uint32_t old = root_;
-    const std::uint32_t only = node(old).branches.front().node;
-    below(node(old), 0);
+    const Node& old = node(root_);
+    Node& only = below(old, 0);
     table_.at(1);
-    table_.at(2 * std::uint64_t{old});
-    root_ = only;
+    table_.at(2 * std::uint64_t{old.number});
+    root_ = only.number;
+    only.parent = 0;
     removeNode(old);
     ++version_;
     ++division_;
@@ -360,7 +380,7 @@ void NodeTree<Entry>::takeOut(Path& path) noexcept {
   const auto entry = at->entries.begin() + static_cast<std::ptrdiff_t>(path.last().index);
   const Box gone = entry->box();
   at->entries.erase(entry);
-  change(*at, numberOf(path, path.length - 1));
+  change(*at);
   for (std::size_t step = path.length - 1; step > 0; --step) {
     const auto& [parent, index] = path.steps[step - 1];
     Box& known = parent->branches[index].box;
@@ -372,7 +392,7 @@ void NodeTree<Entry>::takeOut(Path& path) noexcept {
       break;
     }
     known = box;
-    change(*parent, numberOf(path, step - 1));
+    change(*parent);
   }
 }
 
@@ -381,7 +401,7 @@ void NodeTree<Entry>::putIn(Path& path, const Entry& entry) noexcept {
   Node* at = path.last().node;
   const std::size_t index = at->entryFrom(entry.key());
   at->entries.insert(at->entries.begin() + static_cast<std::ptrdiff_t>(index), entry);
-  change(*at, numberOf(path, path.length - 1));
+  change(*at);
   for (std::size_t step = path.length - 1; step > 0; --step) {
     const auto& [parent, branch] = path.steps[step - 1];
     Box box = parent->branches[branch].box;
@@ -390,7 +410,7 @@ void NodeTree<Entry>::putIn(Path& path, const Entry& entry) noexcept {
       break;
     }
     parent->branches[branch].box = box;
-    change(*parent, numberOf(path, step - 1));
+    change(*parent);
   }
 }
 
@@ -414,7 +434,7 @@ bool NodeTree<Entry>::add(const Entry& entry) {
     takeOut(from);
   }
   putIn(to, entry);
-  number = numberOf(to, to.length - 1);
+  number = to.last().node->number;
   ++version_;
   if (moves) {
     try {

@@ -38,6 +38,8 @@ struct TreeBranch {
 
 template <class Entry>
 struct TreeNode : TreePart {
+  std::uint32_t number = 0;
+  std::uint32_t parent = 0;  // the node above, once somebody has come from there
   unsigned level = 0;
   std::vector<Entry> entries;        // of level 0
   std::vector<TreeBranch> branches;  // of the others
@@ -119,14 +121,10 @@ private:
   std::unique_ptr<Node> readNode(std::uint32_t number);
   void writeNode(const Node& node, ByteWriter& writer) const;
   std::uint32_t insertNode(std::unique_ptr<Node> node);
-  void removeNode(std::uint32_t number);
+  void removeNode(const Node& node);
 
   void expectChanges();
-  void change(Node& node, std::uint32_t number) noexcept;
-  std::uint32_t numberOf(const Path& path, std::size_t step) const {
-    return step == 0 ? root_ : path.steps[step - 1].node->branches[path.steps[step - 1].index].node;
-  }
-
+  void change(Node& node) noexcept;
   std::size_t capacityOf(const Node& node) const {
     return node.level == 0 ? capacity_ : branchCapacity;
   }
@@ -135,11 +133,12 @@ private:
   const Entry& entryOf(std::uint32_t id, const Node& leaf) const;
   Path find(std::uint32_t id, std::uint32_t number);
   void raise();
-  void split(Node& parent, std::uint32_t parentNumber, std::size_t index);
+  void split(Node& parent, std::size_t index);
   void takeOut(Path& path) noexcept;
   void putIn(Path& path, const Entry& entry) noexcept;
   void tidy(const OrderKey& key);
-  bool merge(Node& parent, std::uint32_t parentNumber, std::size_t index);
+  bool merge(Node& parent, std::size_t index);
+  void adopt(const Node& parent) noexcept;
 
   TreeStorage& storage_;
   NumberTable table_;
