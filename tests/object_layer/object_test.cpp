@@ -232,4 +232,5 @@ TEST_F(Objects, ObserversHearOfEveryChangeOnce) {
   observed = nullptr;
   EXPECT_EQ(first.events, Calls({"2 flags 3 now 13 was 12 of 1", "4 flags 0"}));
   EXPECT_EQ(second.events.size(), 4u);
+  job.database.removeObserver(&first);
 }
