@@ -1,0 +1,137 @@
+// A disk that fails or is full: an operation that reports it has changed nothing, and one that
+// reports success is there.
+#include <gtest/gtest.h>
+
+#include "record_engine/items.h"
+#include "support/disk.h"
+#include "support/process.h"
+
+namespace surveyjob::engine {
+namespace {
+
+using platform::FileError;
+using test::Bytes;
+using test::putFile;
+using test::testDirectory;
+using test::TestDisk;
+
+struct Failure {
+  const char* name;
+  FileError error;
+  std::size_t transferred;  // of a write that fails
+  bool forever;
+  bool losesSectors;  // the system gives up what it could not write
+};
+
+const Failure failures[] = {
+    {"full", FileError::diskFull, 0, false, false},
+    {"short write", FileError::failed, 1024, false, false},
+    {"lost sectors", FileError::failed, 0, false, true},
+    {"broken", FileError::failed, 0, false, true},
+    {"full for good", FileError::diskFull, 0, true, false},
+};
+
+std::string reopen(const std::string& path, State& state) {
+  IDX_FILE file;
+  std::string fault;
+  if (IDX_Open(file, path, 'E', 2, itemKeys) != Status::ok) {
+    return "can't be opened";
+  }
+  state = readAll(file, fault);
+  return fault;
+}
+
+// Runs some operations on a copy of a file; the `call`-th call of the last one fails. False: it has
+// fewer calls.
+bool failsAt(const Bytes& start, const State& startState, unsigned seed, int level,
+             std::uint64_t call, const Failure& failure) {
+  const std::string path = testDirectory() + "failing";
+  putFile(path, start);
+  Random random(seed);
+  State state = startState;
+  TestDisk disk(false);
+  IDX_FILE file;
+  EXPECT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+  EXPECT_EQ(IDX_SetSecurityLevel(file, level), Status::ok);
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(apply(file, nextOperation(random, state)), Status::ok);
+  }
+  if (failure.losesSectors) {
+    disk.loseSectorsOf(path, seed);
+  }
+  const State before = state;
+  const Operation operation = nextOperation(random, state, 30);
+  const std::uint64_t calls = disk.calls();
+  disk.failAt(calls + call, failure.error, failure.transferred, failure.forever);
+  Status status = apply(file, operation);
+  if (status == Status::ok && level == 0) {
+    status = IDX_Flush(file);
+    if (status != Status::ok && !failure.forever) {  // nothing is lost, the next time it works
+      EXPECT_EQ(IDX_Flush(file), Status::ok);
+      status = Status::ok;
+    }
+  }
+  const bool reached = disk.calls() >= calls + call;
+  disk.failAt(0);
+  if (status != Status::ok) {
+    EXPECT_EQ(status, Status::writeFailed);
+    if (!failure.forever) {
+      state = before;
+    }
+  }
+  State found;
+  std::string fault;
+  if (failure.forever && reached) {
+    (void)IDX_Close(file);
+    EXPECT_EQ(reopen(path, found), "");
+    EXPECT_TRUE(found == state || (status != Status::ok && (found == before || level == 0)));
+    return true;
+  }
+  EXPECT_EQ(readAll(file, fault), state);
+  EXPECT_EQ(fault, "");
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(apply(file, nextOperation(random, state)), Status::ok);
+  }
+  EXPECT_EQ(IDX_Close(file), Status::ok);
+  EXPECT_EQ(reopen(path, found), "");
+  EXPECT_EQ(found, state);
+  return reached;
+}
+
+class FailingDisk : public testing::TestWithParam<int> {};
+
+TEST_P(FailingDisk, LeavesTheStateBeforeOrAfterAtEachCall) {
+  const int level = GetParam();
+  const std::string path = testDirectory() + "start";
+  (void)platform::removeFile(path);
+  Random random(3);
+  State state;
+  {
+    IDX_FILE file;
+    ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
+    for (int i = 0; i < 300; ++i) {
+      ASSERT_EQ(apply(file, nextOperation(random, state)), Status::ok);
+    }
+  }
+  const Bytes start = test::getFile(path);
+  for (unsigned seed = 1; seed <= 25; ++seed) {
+    for (const Failure& failure : failures) {
+      for (std::uint64_t call = 1;; ++call) {
+        SCOPED_TRACE(std::string(failure.name) + ", seed " + std::to_string(seed) + ", call " +
+                     std::to_string(call));
+        const bool reached = failsAt(start, state, seed, level, call, failure);
+        if (HasFailure()) {
+          return;
+        }
+        if (!reached) {
+          break;
+        }
+      }
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3));
+
+}  // namespace
+}  // namespace surveyjob::engine
