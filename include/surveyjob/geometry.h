@@ -19,8 +19,6 @@
 #include <utility>
 #include <vector>
 
-#pragma GCC visibility push(default)
-
 namespace CVT {
 class EllipsoidC;
 class GeoidModelC;
@@ -44,6 +42,8 @@ struct StoredParts {  // content that is kept in several objects of an object fi
   std::uint32_t first = 0, stamp = 0, size = 0;
 };
 }  // namespace surveyjob::geometry
+
+#pragma GCC visibility push(default)
 
 namespace GMP {
 

@@ -6,7 +6,8 @@ work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 cmake --install "$1" --prefix "$work/prefix" >/dev/null
 library=$(find "$work/prefix" -name libsurveyjob.so)
-hidden=$(nm -DC --defined-only "$library" | grep -E ' (surveyjob|std|__gnu_cxx)::' || true)
+hidden=$(nm -DC --defined-only "$library" | cut -d ' ' -f 3- |
+  grep -E '^((vtable|typeinfo|typeinfo name|VTT) for )?(surveyjob|std|__gnu_cxx)::' || true)
 if [ -n "$hidden" ]; then
   echo "The library exports what no public header declares:"
   head -20 <<<"$hidden"
