@@ -121,9 +121,9 @@ private:
 
 // ---- Filters
 
-// What a test in memory looks at; 20003 for null.
+// The object; 20003 for null.
 template <class T>
-T const& requiredObject(T const* object) {
+T& requiredObject(T* object) {
   if (object == nullptr) {
     raise(20003);
   }

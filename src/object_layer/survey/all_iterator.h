@@ -54,7 +54,7 @@ public:
   d_RefC<FeatureResultC> const& getCurrentFeatureResult() const;
 
 private:
-  // What the walk looks at next. From earliest on it goes round once for each item of the streams.
+  // What the walk looks at next. The steps after the earliest item concern a measurement.
   enum class Step {
     applicationInstrument,
     applicationSetup,
@@ -64,8 +64,7 @@ private:
     setup,
     calibration,
     correction,
-    measurement,
-    end
+    measurement
   };
   struct Streams {
     TimedStreamC<ZNTMeasurementC> measurements;
@@ -87,10 +86,14 @@ private:
   bool isExcluded(ItemTypeEnumT type) const { return (excludeMask_ >> (type - 1) & 1) != 0; }
   template <class T>
   T const& current(T const& reference) const;
+  template <class Visit>
+  void forEachStream(Visit visit);
+  bool takesPart(ItemTypeEnumT type) const;
   void readStreams();
-  bool takeInstrument(d_RefC<InstrumentInfoC> const& instrument);
+  template <class T>
+  bool takeInstrumentOf(d_RefC<T> const& reference);
+  ItemTypeEnumT earliestItem();
   ItemTypeEnumT nextItem();
-  ItemTypeEnumT earliestItem() const;
 
   Streams streams_;
   d_DatabaseC* database_ = nullptr;

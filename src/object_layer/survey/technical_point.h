@@ -10,7 +10,7 @@ namespace ODM {
 
 class TechnicalPointC : public PersistentC<TechnicalPointC> {
 public:
-  enum : std::uint32_t { logDeleted = 0x1 };  // status: stored, but no longer in the field log
+  static constexpr std::uint32_t logDeleted = 0x1;  // status: stored, but out of the field log
 
   TechnicalPointC() = default;
   // From storage.

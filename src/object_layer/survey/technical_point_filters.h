@@ -39,7 +39,7 @@ public:
 class TechPointCoordinateClassFilterC
     : public KindOfFilterC<TechPointCoordinateClassFilterC, TechnicalPointC, 3> {
 public:
-  enum : std::uint32_t { averages = 0x10, toBeAveraged = 0x20, all = 0xFF };
+  static constexpr std::uint32_t averages = 0x10, toBeAveraged = 0x20, all = 0xFF;
 
   explicit TechPointCoordinateClassFilterC(std::uint32_t classes = 0) : classes_(classes) {}
 

@@ -19,6 +19,12 @@ struct TimedStreamC {
   d_RefC<T> current;  // the element that was read last
   double time = -1;   // of the element on which the stream stands; below 0 when there is none
 
+  // The filter may be null.
+  void select(d_DatabaseC* database, FilterC<T> const* filter, std::uint32_t criterion,
+              DbAbortTesterI* tester) {
+    const SortCriterionC<T> order(SO_Ascending, criterion);
+    d_ExtentC<T>(database).select(filter, &order, elements, tester);
+  }
   void clear() {
     elements.setIteratorImpl(nullptr);
     current.clear();

@@ -1,0 +1,31 @@
+#include "object_layer/survey/gps_meas_data_container.h"
+
+namespace ODM {
+
+GPSMeasDataContainerC::GPSMeasDataContainerC(SDI::GPSMeasDataImplC const* data)
+    : hasData_(data != nullptr) {
+  if (data != nullptr) {
+    data_ = *data;
+  }
+}
+
+GPSMeasDataContainerC::~GPSMeasDataContainerC() = default;
+
+GPSMeasDataContainerC* GPSMeasDataContainerC::clone() const {
+  return new GPSMeasDataContainerC(*this);
+}
+
+void GPSMeasDataContainerC::setData(SDI::GPSMeasDataImplC const& data) {
+  data_ = data;
+  hasData_ = true;
+  isModified_ = true;
+}
+
+bool GPSMeasDataContainerC::getData(SDI::GPSMeasDataImplC* data) {
+  if (hasData_ && data != nullptr) {
+    *data = data_;
+  }
+  return hasData_;
+}
+
+}  // namespace ODM

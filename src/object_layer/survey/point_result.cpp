@@ -1,0 +1,52 @@
+#include "object_layer/survey/point_result.h"
+
+namespace ODM {
+
+PointResultC::PointResultC(ObjectIdC const& id, char const* roleName, std::uint32_t sequenceNumber,
+                           std::unique_ptr<GenericResultC> data, std::uint32_t flag,
+                           d_RefC<TechnicalPointC> const& technicalPoint,
+                           d_RefC<ApplicationC> const& application, double timeStamp)
+    : roleName_(checkedText(roleName, MAX_ROLE_ID_SIZE)),
+      sequenceNumber_(sequenceNumber),
+      technicalPoint_(technicalPoint),
+      application_(application),
+      data_(*this, std::move(data)),
+      flag_(flag),
+      timeStamp_(timeStamp) {
+  becomeStored(id);
+}
+
+PointResultC& PointResultC::operator=(PointResultC const& other) {
+  if (this == &other) {
+    return *this;
+  }
+  if (data_.peek() != nullptr) {
+    mark_modified();
+  }
+  roleName_ = other.roleName_;
+  sequenceNumber_ = other.sequenceNumber_;
+  technicalPoint_ = other.technicalPoint_;
+  if (!belongsToSameDB(technicalPoint_)) {
+    technicalPoint_.clear();
+  }
+  application_ = other.application_;
+  if (!belongsToSameDB(application_)) {
+    application_.clear();
+  }
+  data_ = other.data_;
+  flag_ = other.flag_;
+  timeStamp_ = other.timeStamp_;
+  return *this;
+}
+
+PointResultC::~PointResultC() = default;
+
+void PointResultC::listParts(PartsC& parts) {
+  parts.add(technicalPoint_, application_, data_);
+}
+
+std::unique_ptr<FilterC<PointResultC>> PointResultSetC::parentFilter() const {
+  return std::make_unique<PointResParentFilterC>(d_RefC<ApplicationC>(d_Ref_AnyC(getOwner())));
+}
+
+}  // namespace ODM

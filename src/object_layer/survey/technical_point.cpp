@@ -1,0 +1,154 @@
+#include "object_layer/survey/technical_point.h"
+
+#include <cfloat>
+
+#include "object_layer/core/database.h"
+#include "object_layer/core/variant.h"
+#include "object_layer/survey/abstract_point.h"
+
+namespace ODM {
+
+namespace {
+
+// The satellite measurement, if there is one. Its record belongs to another program: when that
+// can't deliver it, the point goes on without.
+bool readGPSMeasData(GPSMeasDataContainerC* container, SDI::GPSMeasDataImplC* data) {
+  try {
+    return container != nullptr && container->getData(data);
+  } catch (DbErrorC const& error) {
+    if (error.GetKind() != 30002) {
+      throw;
+    }
+    return false;
+  }
+}
+
+}  // namespace
+
+TechnicalPointC::TechnicalPointC(ObjectIdC const& id, d_RefC<AbstractPointC> const& abstractPoint,
+                                 PositionC const& position, double timeStamp,
+                                 d_RefC<ApplicationC> const& creatorApplication,
+                                 std::uint32_t status, std::uint32_t averagingStatus,
+                                 std::unique_ptr<GenericResultC> genericResult,
+                                 std::unique_ptr<GPSMeasDataContainerC> gpsMeasData)
+    : timeStamp_(timeStamp),
+      status_(status),
+      averagingStatus_(averagingStatus),
+      abstractPoint_(abstractPoint),
+      creatorApplication_(creatorApplication),
+      position_(position),
+      gpsMeasData_(std::move(gpsMeasData)),
+      genericResult_(*this, std::move(genericResult)) {
+  becomeStored(id);
+}
+
+TechnicalPointC::TechnicalPointC(TechnicalPointC const& other)
+    : PersistentC(other),
+      timeStamp_(other.timeStamp_),
+      status_(other.status_),
+      averagingStatus_(other.averagingStatus_),
+      abstractPoint_(other.abstractPoint_),
+      creatorApplication_(other.creatorApplication_),
+      position_(other.position_),
+      isAbstractPointMoved_(other.isAbstractPointMoved_),
+      gpsMeasData_(other.gpsMeasData_ != nullptr ? other.gpsMeasData_->clone() : nullptr),
+      genericResult_(*this, other.genericResult_) {}
+
+TechnicalPointC& TechnicalPointC::operator=(TechnicalPointC const& other) {
+  if (this == &other) {
+    return *this;
+  }
+  SDI::GPSMeasDataImplC gpsMeasData;
+  const bool hasGPSMeasData = readGPSMeasData(other.gpsMeasData_.get(), &gpsMeasData);
+  setAbstractPoint(other.abstractPoint_);
+  timeStamp_ = other.timeStamp_;
+  status_ = other.status_;
+  averagingStatus_ = other.averagingStatus_;
+  creatorApplication_ = other.creatorApplication_;
+  if (!belongsToSameDB(creatorApplication_)) {
+    creatorApplication_.clear();
+  }
+  position_ = other.position_;
+  isPositionModified_ = true;
+  if (hasGPSMeasData || this->hasGPSMeasData()) {
+    setGPSMeasData(gpsMeasData);
+  }
+  genericResult_ = other.genericResult_;
+  return *this;
+}
+
+TechnicalPointC::~TechnicalPointC() = default;
+
+void TechnicalPointC::setAbstractPoint(d_RefC<AbstractPointC> const& abstractPoint) {
+  checkDatabase(abstractPoint);
+  mark_modified();
+  const bool carriesItsNumber =
+      getObjectId().isStored() &&
+      abstractPoint_.getObjectId().getUniqueId() == getObjectId().getUniqueId();
+  if (carriesItsNumber && !(abstractPoint == abstractPoint_)) {
+    isAbstractPointMoved_ = true;
+    previousAbstractPoint_ = abstractPoint_;
+  }
+  abstractPoint_ = abstractPoint;
+}
+
+void TechnicalPointC::setPosition(PositionC const& position) {
+  set(position_, position);
+  isPositionModified_ = true;
+}
+
+void TechnicalPointC::setCoordinateClass(PositionC::CoordinateClassEnumT coordinateClass) {
+  set(position_.coordinateClass, coordinateClass);
+  isPositionModified_ = true;
+}
+
+void TechnicalPointC::setGPSMeasData(SDI::GPSMeasDataImplC const& data) {
+  mark_modified();
+  DatabaseRegistryHandleC const& database = getObjectId().getDatabase();
+  if (gpsMeasData_ != nullptr) {
+    gpsMeasData_->setData(data);
+  } else if (database.isOpen()) {
+    gpsMeasData_.reset(database.getDatabase()->createGPSMeasDataContainer(&data));
+  } else {
+    gpsMeasData_ = std::make_unique<GPSMeasDataContainerC>(&data);
+  }
+}
+
+bool TechnicalPointC::isEqual(TechnicalPointC const& other, bool compareReferences) const {
+  return status_ == other.status_ && averagingStatus_ == other.averagingStatus_ &&
+         (!compareReferences || (abstractPoint_ == other.abstractPoint_ &&
+                                 creatorApplication_ == other.creatorApplication_)) &&
+         compareApprox(timeStamp_, other.timeStamp_, DBL_EPSILON) == 0 &&
+         position_.isEqual(other.position_);
+}
+
+void TechnicalPointC::mark_clean() {
+  isAbstractPointMoved_ = false;
+  previousAbstractPoint_.clear();
+  isPositionModified_ = false;
+  d_ObjectC::mark_clean();
+}
+
+void TechnicalPointC::listParts(PartsC& parts) {
+  parts.add(abstractPoint_, creatorApplication_, genericResult_);
+}
+
+void TechnicalPointC::enterDatabase(d_DatabaseC& database) {
+  if (gpsMeasData_ != nullptr) {
+    SDI::GPSMeasDataImplC data;
+    const bool hasData = readGPSMeasData(gpsMeasData_.get(), &data);
+    gpsMeasData_.reset(database.createGPSMeasDataContainer(hasData ? &data : nullptr));
+  }
+  d_ObjectC::enterDatabase(database);
+}
+
+// The stored measurement may be overwritten now: the image reads it and would write it back.
+void TechnicalPointC::completeImage(d_ObjectC& image) const {
+  GPSMeasDataContainerC* const gpsMeasData =
+      static_cast<TechnicalPointC&>(image).gpsMeasData_.get();
+  if (readGPSMeasData(gpsMeasData, nullptr)) {
+    gpsMeasData->setModified();
+  }
+}
+
+}  // namespace ODM

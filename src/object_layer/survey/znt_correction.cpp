@@ -1,0 +1,13 @@
+#include "object_layer/survey/znt_correction.h"
+
+namespace ODM {
+
+ZNTCorrectionC::ZNTCorrectionC(ObjectIdC const& id, ZNTCorrectionDataC const& data,
+                               double modificationTime)
+    : data_(data), modificationTime_(modificationTime) {
+  becomeStored(id);
+}
+
+ZNTCorrectionC::~ZNTCorrectionC() = default;
+
+}  // namespace ODM

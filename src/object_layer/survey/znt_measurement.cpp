@@ -1,0 +1,38 @@
+#include "object_layer/survey/znt_measurement.h"
+
+namespace ODM {
+
+ZNTMeasurementC::ZNTMeasurementC(ObjectIdC const& id,
+                                 d_RefC<TechnicalPointC> const& resultTechPoint,
+                                 d_RefC<ZNTInstrumentSetupC> const& setup,
+                                 d_RefC<ZNTCalibrationC> const& calibration,
+                                 d_RefC<ApplicationC> const& application,
+                                 d_RefC<ZNTCorrectionC> const& correction, ZNTMeasDataC const& data,
+                                 MeasurementPurposeKindT purpose,
+                                 std::unique_ptr<GenericResultC> result)
+    : resultTechPoint_(resultTechPoint),
+      setup_(setup),
+      calibration_(calibration),
+      application_(application),
+      correction_(correction),
+      data_(data),
+      purpose_(purpose),
+      result_(*this, std::move(result)) {
+  becomeStored(id);
+}
+
+ZNTMeasurementC::~ZNTMeasurementC() = default;
+
+void ZNTMeasurementC::listParts(PartsC& parts) {
+  parts.add(resultTechPoint_, setup_, calibration_, application_, correction_, result_);
+}
+
+bool ZNTMeasParentFilterC::meets_condition(ZNTMeasurementC const* measurement) const {
+  return requiredObject(measurement).getApplication().getObjectId() == parent_.getObjectId();
+}
+
+std::unique_ptr<FilterC<ZNTMeasurementC>> ZNTMeasurementSetC::parentFilter() const {
+  return std::make_unique<ZNTMeasParentFilterC>(d_Ref_AnyC(getOwner()));
+}
+
+}  // namespace ODM
