@@ -19,18 +19,6 @@
 #include <utility>
 #include <vector>
 
-namespace CVT {
-class EllipsoidC;
-class GeoidModelC;
-class LOCGModelC;
-class ProjectionC;
-class TransformationSetC;
-}  // namespace CVT
-
-namespace ODM {
-class CoordinateReferenceSystemC;
-}
-
 namespace surveyjob::geometry {  // what stands behind these classes
 class ByteReader;
 class ByteWriter;
@@ -44,6 +32,18 @@ struct StoredParts {  // content that is kept in several objects of an object fi
 }  // namespace surveyjob::geometry
 
 #pragma GCC visibility push(default)
+
+namespace CVT {
+class EllipsoidC;
+class GeoidModelC;
+class LOCGModelC;
+class ProjectionC;
+class TransformationSetC;
+}  // namespace CVT
+
+namespace ODM {
+class CoordinateReferenceSystemC;
+}
 
 namespace GMP {
 

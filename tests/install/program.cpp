@@ -1,11 +1,29 @@
-// What a program outside this tree does: include the public header, link the package, call it.
+// What a program outside this tree does: include the public headers, link the package, call it.
+#include <surveyjob/converter.h>
+#include <surveyjob/geometry.h>
 #include <surveyjob/storage.h>
+#include <surveyjob/values.h>
 
 #include <cstdio>
 
 int main() {
   double day = 0;
   KV7_DTtoMJD({2000, 1, 1, 12, 0, 0, 0}, day);
-  std::printf("%.1f\n", day);
-  return day == 51544.5 ? 0 : 1;
+
+  CVT::EllipsoidC ellipsoid;
+  ellipsoid.SetSemiMajorAxis(6377397.155);
+  CVT::TransformationSetC set;
+  set.SetReferenceEllipsoid(ellipsoid);
+  CVT::ConverterC converter;
+  converter.SetTransformationSet(set);
+  SDI::PositionC position;
+  converter.Convert2(position, SDI::CoordinateReferenceSystemC(), position);
+
+  GMP::Polyline2DC line;
+  GMP::LineC segment;
+  segment.Create(GMP::Point3DC(0, 0, 0), GMP::Point3DC(3, 4, 0));
+  line.AddSegment(segment);
+
+  std::printf("%.1f, %u segment\n", day, line.GetSegmentCount());
+  return day == 51544.5 && line.GetSegmentCount() == 1 ? 0 : 1;
 }
