@@ -425,6 +425,162 @@ short KV7_OnCommitTransaction(short handle, std::uint32_t transaction);
 short KV7_OnCheckPointTransaction(short handle, std::uint32_t transaction);
 short KV7_OnAbortTransaction(short handle, std::uint32_t transaction);
 
+/// The size of a job's coordinate-system file, 0 when there is none. With handle 0 that of the work
+/// directory's, or about what one of its transformation sets takes.
+short KV7_GetSizeOfTrafoSet(short handle, std::uint32_t& size, std::uint16_t wholeFile,
+                            std::uint32_t setNumber);
+/// A file name that no job of the work directory has: the first free one of PRJ0001 to PRJ0999.
+short KV7_GetNextDBName(KV7_PROJECT& project);
+/// When a record of the job was last changed.
+short KV7_GetPrjUpdate(short handle, double* time);
+
+/// The release of this library for a kind of database, and that stored in one.
+short KV7_GetDBMVersion(KV7_DBTYPE kind, _KV7_RELEASE& release);
+short KV7_GetVersion(short handle, KV7_DBTYPE kind, _KV7_RELEASE& release);
+
+// ---- Projects of the work directory. What a search or a read delivered last is the current one,
+// from which reading goes on. The scan allowances are not used.
+
+short KV7_Find(KV7_PROJECT& project, KV7_KEYTYPE key, KV7_COMPTYPE comparison,
+               std::uint32_t scanAllowance);
+short KV7_Read(KV7_PROJECT& project, KV7_SEQUENCE sequence, std::uint32_t scanAllowance);
+/// Changes the descriptor of the project with this number. Another file name renames its files; an
+/// empty one stands for that which it has.
+short KV7_Update(KV7_PROJECT& project);
+
+// ---- Sessions of a job. Reading goes on from the session that was found, read or added last.
+
+/// Its number is always a new one.
+short KV7_Add(short handle, KV7_SESSIONINFO& session);
+short KV7_DelByKey(short handle, KV7_SESSIONINFO& session);
+short KV7_Find(short handle, KV7_SESSIONINFO& session, KV7_KEYTYPE key, KV7_COMPTYPE comparison);
+short KV7_Read(short handle, KV7_SESSIONINFO& session, KV7_SEQUENCE sequence);
+short DBM_Update(short handle, KV7_SESSIONINFO& session);
+
+// ---- Records
+//
+// All record structures have the same functions. For coordinate systems handle 0 names those of the
+// work directory.
+//
+//   KV7_GetPrimaryKey  reserves a number for a record that is still to be added
+//   KV7_Add            adds a record under its number, or with 0 under the next one, which it
+//                      receives. What it names must exist
+//   KV7_Find           delivers the record whose key compares so with that in the structure, and
+//                      begins an iteration there
+//   KV7_Read           goes on from what the iteration delivered last, which `record` still holds
+//   KV7_Update         replaces the record of this number. A part without bytes is removed
+//   KV7_DelByKey       deletes the record of this number, unless another one names it
+//
+// A search and a read end after looking at 100 records more for each unit of `scanAllowance` (0: no
+// limit) that a filter rejects. They deliver the last one, with KV7_SCAN_ALLOWANCE_USED, and the
+// iteration can go on.
+
+#define KV7_RECORD_FUNCTIONS(Structure)                                                            \
+  short KV7_GetPrimaryKey(short handle, Structure& record);                                        \
+  short KV7_Add(short handle, Structure& record);                                                  \
+  short KV7_Find(short handle, Structure& record, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,       \
+                 KV7_COMPTYPE comparison, std::uint32_t scanAllowance);                            \
+  short KV7_Read(short handle, Structure& record, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence, \
+                 std::uint32_t scanAllowance);                                                     \
+  short KV7_Update(short handle, Structure& record);                                               \
+  short KV7_DelByKey(short handle, Structure& record);
+
+KV7_RECORD_FUNCTIONS(KV7_FEATURERELATION)
+KV7_RECORD_FUNCTIONS(KV7_FEATURE_RESULTS)
+KV7_RECORD_FUNCTIONS(KV7_CODEGROUP)
+KV7_RECORD_FUNCTIONS(KV7_CODE_DESCRIPTOR)
+KV7_RECORD_FUNCTIONS(KV7_ATTRIB_DESCRIPTOR)
+KV7_RECORD_FUNCTIONS(KV7_TRFSET)
+KV7_RECORD_FUNCTIONS(KV7_TRANSFORM)
+KV7_RECORD_FUNCTIONS(KV7_MAPPRJ)
+KV7_RECORD_FUNCTIONS(KV7_REFELLIPS)
+KV7_RECORD_FUNCTIONS(KV7_GEOIDMODEL)
+KV7_RECORD_FUNCTIONS(KV7_FREECODE)
+KV7_RECORD_FUNCTIONS(KV7_TRF_CONTROL)
+KV7_RECORD_FUNCTIONS(KV7_LOCG)
+KV7_RECORD_FUNCTIONS(KV7_PNT_RESULTS)
+KV7_RECORD_FUNCTIONS(KV7_APPLICATION)
+KV7_RECORD_FUNCTIONS(KV7_VECTOR)
+KV7_RECORD_FUNCTIONS(KV7_ZNT_CORRECTION)
+KV7_RECORD_FUNCTIONS(KV7_INSTRUMENT_INFO)
+KV7_RECORD_FUNCTIONS(KV7_INSTRUMENT_SETUP)
+KV7_RECORD_FUNCTIONS(KV7_ZNT_CALIBRATION)
+KV7_RECORD_FUNCTIONS(KV7_ZNT_MEASUREMENT)
+KV7_RECORD_FUNCTIONS(KV7_CODE_INSTANCE)
+KV7_RECORD_FUNCTIONS(KV7_ATTRIB_INSTANCE)
+KV7_RECORD_FUNCTIONS(KV7_ROAD_STATIONING)
+KV7_RECORD_FUNCTIONS(KV7_ROAD_STATION_EQUATION)
+KV7_RECORD_FUNCTIONS(KV7_GPS_REFERENCESTATION)
+KV7_RECORD_FUNCTIONS(KV7_ATTACHMENT)
+KV7_RECORD_FUNCTIONS(KV7_ROAD_SUPERELEVATION)
+KV7_RECORD_FUNCTIONS(KV7_ROAD_PATHSTATION)
+#undef KV7_RECORD_FUNCTIONS
+
+short KV7_GetPrimaryKey(short handle, KV7_PNTINFO& point);
+short KV7_GetPrimaryKey(short handle, KV7_PNTCOORD& point);
+/// The number of the point itself while that has no coordinate yet.
+short KV7_GetPrimaryKey(short handle, KV7_COORD& coordinate);
+short KV7_GetPrimaryKey(short handle, KV7_FEATURE& feature);
+
+/// Gives back the memory of the variable-length parts that a record was delivered with.
+/// KV7_INVALID_DATA: one of them was not there.
+short KV7_FreeBlobMemory(short handle, KV7_COORD& record);
+short KV7_FreeBlobMemory(short handle, KV7_PNTCOORD& record);
+short KV7_FreeBlobMemory(short handle, KV7_FEATURE& record);
+short KV7_FreeBlobMemory(short handle, KV7_FEATURERELATION& record);
+short KV7_FreeBlobMemory(short handle, KV7_FEATURE_RESULTS& record);
+short KV7_FreeBlobMemory(short handle, KV7_CODEGROUP& record);  // has none: KV7_OUT_OF_RANGE
+short KV7_FreeBlobMemory(short handle, KV7_ATTRIB_DESCRIPTOR& record);
+short KV7_FreeBlobMemory(short handle, KV7_PNT_RESULTS& record);
+short KV7_FreeBlobMemory(short handle, KV7_APPLICATION& record);
+short KV7_FreeBlobMemory(short handle, KV7_ZNT_MEASUREMENT& record);
+short KV7_FreeBlobMemory(short handle, KV7_ATTRIB_INSTANCE& record);
+short KV7_FreeBlobMemory(short handle, KV7_ATTACHMENT& record);
+short KV7_FreeBlobMemory(short handle, KV7_ROAD_SUPERELEVATION& record);
+short KV7_FreeBlobMemory(short handle, KV7_ROAD_PATHSTATION& record);
+
+/// How many records of a class there are. Both parts of a point count every point record.
+short KV7_GetNumRec(short handle, KV7_RECTYPE recordClass, std::uint32_t& count);
+
+// ---- Filters of a job. Searches and reads of their classes pass over what an active one rejects.
+
+/// Sets a filter and switches it on. KV7_INVALID_DATA: the filter before stays, switched on.
+short KV7_SetFilter(short handle, const KV7_PNTFILTER& filter);
+short KV7_SetFilter(short handle, const KV7_APPLFILTER& filter);
+short KV7_SetFilter(short handle, const KV7_PNTRESFILTER& filter);
+short KV7_SetFilter(short handle, const KV7_ZNTMEASFILTER& filter);
+short KV7_SetFilter(short handle, const KV7_CODEDESCRFILTER& filter);
+short KV7_SetFilter(short handle, const KV7_FEATUREFILTER& filter);
+short KV7_SetFilter(short handle, const KV7_FEATURE_RESULT_FILTER& filter);
+
+short KV7_GetFilter(short handle, KV7_PNTFILTER& filter);
+short KV7_GetFilter(short handle, KV7_APPLFILTER& filter);
+short KV7_GetFilter(short handle, KV7_PNTRESFILTER& filter);
+short KV7_GetFilter(short handle, KV7_ZNTMEASFILTER& filter);
+short KV7_GetFilter(short handle, KV7_CODEDESCRFILTER& filter);
+short KV7_GetFilter(short handle, KV7_FEATUREFILTER& filter);
+short KV7_GetFilter(short handle, KV7_FEATURE_RESULT_FILTER& filter);
+
+/// Empties the filter of a class, and leaves it on or off.
+short KV7_ClearFilter(short handle, KV7_RECTYPE recordClass);
+
+short KV7_SetPntFilterActive(short handle, std::uint16_t isActive);
+short KV7_GetPntFilterActive(short handle, std::uint16_t& isActive);
+short KV7_SetApplFilterActive(short handle, std::uint16_t isActive);
+short KV7_GetApplFilterActive(short handle, std::uint16_t& isActive);
+short KV7_SetPntResFilterActive(short handle, std::uint16_t isActive);
+short KV7_GetPntResFilterActive(short handle, std::uint16_t& isActive);
+short KV7_SetZNTMeasFilterActive(short handle, std::uint16_t isActive);
+short KV7_GetZNTMeasFilterActive(short handle, std::uint16_t& isActive);
+short KV7_SetCodeDescrFilterActive(short handle, std::uint16_t isActive);
+short KV7_GetCodeDescrFilterActive(short handle, std::uint16_t& isActive);
+short KV7_SetFeatureFilterActive(short handle, std::uint16_t isActive);
+short KV7_GetFeatureFilterActive(short handle, std::uint16_t& isActive);
+short KV7_SetFeatureResultFilterActive(short handle, std::uint16_t isActive);
+short KV7_GetFeatureResultFilterActive(short handle, std::uint16_t& isActive);
+/// Whether points and features keep the job's map in step and are searched on it. On at first.
+short KV7_SetQuadTreeActive(short handle, std::uint16_t isActive);
+
 // ---- Dates
 
 /// A date and time as a program reads it.

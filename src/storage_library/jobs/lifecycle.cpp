@@ -11,6 +11,7 @@
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/jobs/removal.h"
+#include "storage_library/records/record_functions.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;
@@ -25,8 +26,8 @@ Status chooseFileName(const std::set<std::string>& taken, KV7_PROJECT& project) 
   for (int number = 1; number <= 999; ++number) {
     char name[8];
     std::snprintf(name, sizeof name, "PRJ%04d", number);
+    copyText(project.name, name, sizeof name);
     if (taken.count(name) == 0) {
-      copyText(project.name, name, sizeof name);
       return Status::ok;
     }
   }
@@ -148,6 +149,7 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
   }
   handle = job->handle;
   state.jobs.push_back(std::move(job));
+  cacheCoordinateSystems(*state.jobs.back());
   return Status::ok;
 }
 
@@ -163,6 +165,11 @@ OpenJob openEntry(const Job& job) {
 
 short KV7_Create(KV7_PROJECT& project) {
   return onLibrary([&] { return createProject(project); });
+}
+
+short KV7_GetNextDBName(KV7_PROJECT& project) {
+  return onLibrary(
+      [&] { return chooseFileName(takenFileNames(library().workDirectory), project); });
 }
 
 short KV7_Create(short handle) {

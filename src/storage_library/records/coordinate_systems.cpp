@@ -1,0 +1,125 @@
+// What the library itself knows of a job's coordinate systems.
+#include "storage_library/records/key_run.h"
+#include "storage_library/records/record_functions.h"
+
+using namespace surveyjob::storage;
+using EngineStatus = surveyjob::engine::Status;
+
+namespace {
+
+using enum KV7_RECTYPE;
+
+constexpr int nameIndex = 1;
+
+bool findTransformationSet(Job& job, KV7_TRFSET& set) {
+  const RecordClass& row = *recordClass(TransformationSet);
+  IDX_FILE& file = job.file(row);
+  EngineStatus status = IDX_Step(file, nameIndex, IDX_MOVE::first);
+  while (status == EngineStatus::ok && !standsOnClass(job, row)) {
+    status = IDX_Step(file, nameIndex, IDX_MOVE::next);
+  }
+  StoredRecord record;
+  if (status != EngineStatus::ok || KV7_FetchRecord(job, row, false, record) != Status::ok) {
+    return false;
+  }
+  record.giveTo(&set);
+  return true;
+}
+
+/// A number that names nothing leaves a key of 0.
+template <class Structure>
+void read(Job& job, KV7_RECTYPE id, std::uint32_t number, Structure& structure) {
+  StoredRecord record;
+  if (number != 0 && KV7_ReadByKey(job, id, number, record) == Status::ok) {
+    record.giveTo(&structure);
+  }
+}
+
+Status fileLength(Job& job, int number, std::uint32_t& size) {
+  std::uint64_t length = 0;
+  if (IDX_GetFileLength(job.file(number), length) != EngineStatus::ok) {
+    return Status::invalidData;
+  }
+  size = static_cast<std::uint32_t>(length);
+  return Status::ok;
+}
+
+std::uint32_t countPairs(Job& job, std::uint32_t transformation) {
+  if (transformation == 0) {
+    return 0;
+  }
+  KV7_TRF_CONTROL pair;
+  pair.ulTrfNum = transformation;
+  KeyRun run(job, *recordClass(ControlPointPair), nameIndex, &pair);
+  std::uint32_t count = 0;
+  while (run.next()) {
+    ++count;
+  }
+  return count;
+}
+
+std::uint32_t estimatedSize(std::uint32_t pairs) {
+  struct Size {
+    std::uint32_t pairs, bytes;
+  };
+  constexpr Size sizes[] = {{0, 11'264},   {20, 21'000},   {50, 31'000},  {100, 52'000},
+                            {200, 82'000}, {300, 134'000}, {500, 205'000}};
+  for (const Size& size : sizes) {
+    if (pairs <= size.pairs) {
+      return size.bytes;
+    }
+  }
+  return pairs * 410;
+}
+
+}  // namespace
+
+namespace surveyjob::storage {
+
+void cacheCoordinateSystems(Job& job) {
+  JobCoordinateSystems& systems = job.coordinateSystems;
+  systems = {};
+  if (job.handle == 0 || job.open(coordinateSystemFile) != Status::ok) {
+    return;
+  }
+  IDX_FILE& file = job.file(coordinateSystemFile);
+  const std::uint32_t standsOn = file.currentRecord;
+  KV7_TRFSET set;
+  if (findTransformationSet(job, set)) {
+    read(job, Ellipsoid, set.ellipsoid, systems.ellipsoid);
+    read(job, MapProjection, set.mapProjection, systems.projection);
+    read(job, GeoidModel, set.geoidModel, systems.geoidModel);
+    read(job, LocalGridModel, set.localGridModel, systems.localGridModel);
+  }
+  file.currentRecord = standsOn;
+}
+
+}  // namespace surveyjob::storage
+
+short KV7_GetSizeOfTrafoSet(short handle, std::uint32_t& size, std::uint16_t wholeFile,
+                            std::uint32_t setNumber) {
+  return onCoordinateSystems(handle, [&](Job& job) {
+    size = 0;
+    if (handle != 0) {
+      if (job.open(coordinateSystemFile) == Status::ok) {
+        (void)fileLength(job, coordinateSystemFile, size);
+      }
+      return Status::ok;
+    }
+    if (Status status = job.open(sharedCoordinateSystemFile); status != Status::ok) {
+      return status;
+    }
+    if (wholeFile != 0) {
+      return fileLength(job, sharedCoordinateSystemFile, size);
+    }
+    StoredRecord record;
+    if (KV7_ReadByKey(job, TransformationSet, setNumber, record) != Status::ok) {
+      return Status::noMoreRecords;
+    }
+    const auto& set = record.as<KV7_TRFSET>();
+    size = estimatedSize(countPairs(job, set.datumTransformation) +
+                         countPairs(job, set.projectedTransformation) +
+                         countPairs(job, set.localTransformation));
+    return Status::ok;
+  });
+}

@@ -1,0 +1,91 @@
+// The filters of a job, and how they judge records.
+#pragma once
+
+#include <surveyjob/storage.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <iterator>
+#include <span>
+
+#include "storage_library/jobs/job.h"
+
+namespace surveyjob::storage {
+
+/// A filter and its switch.
+template <class Filter>
+struct Switched {
+  Filter filter;
+  std::uint16_t isOn = 0;
+};
+
+struct RecordFilters {
+  Switched<KV7_PNTFILTER> points;
+  Switched<KV7_APPLFILTER> applications;
+  Switched<KV7_PNTRESFILTER> pointResults;
+  Switched<KV7_ZNTMEASFILTER> measurements;
+  Switched<KV7_CODEDESCRFILTER> codeDescriptors;
+  Switched<KV7_FEATUREFILTER> features;
+  Switched<KV7_FEATURE_RESULT_FILTER> featureResults;
+};
+
+/// The filters of a job, all off at first.
+RecordFilters& filtersOf(Job& job);
+
+/// How the filter of a class judges its records.
+struct FilterRules {
+  bool (*isOn)(const RecordFilters& filters);
+  /// What the entry of an index alone tells: false when the record need not be read.
+  bool (*acceptsKey)(const RecordFilters& filters, int index, const IDX_KEY& key);
+  bool (*accepts)(const RecordFilters& filters, const void* structure);
+};
+
+extern const FilterRules applicationFilter;
+extern const FilterRules pointResultFilter;
+extern const FilterRules measurementFilter;
+extern const FilterRules codeDescriptorFilter;
+extern const FilterRules featureResultFilter;
+
+// ---- Conditions that all filters are made of
+
+/// Whether a value is in a list. Counts may exceed the array that they belong to.
+template <class List>
+bool isListed(const List& values, std::size_t count, std::uint32_t value) {
+  const auto end = std::begin(values) + std::min<std::size_t>(count, std::size(values));
+  return std::find(std::begin(values), end, value) != end;
+}
+/// Whether a list lets a value pass; an empty one does. Callers ask only with a mode other than 0,
+/// except for the choice of a main coordinate.
+template <class List>
+bool passesList(std::uint32_t mode, const List& values, std::size_t count, std::uint32_t value) {
+  return count == 0 || (mode == 1 && isListed(values, count, value)) ||
+         (mode == 2 && !isListed(values, count, value));
+}
+
+/// Whether a state passes a positive and a negative mask.
+constexpr bool passesMasks(std::uint32_t state, std::uint32_t positiveMode,
+                           std::uint32_t positiveMask, std::uint32_t negativeMode,
+                           std::uint32_t negativeMask) {
+  const auto isMet = [&](std::uint32_t mode, std::uint32_t mask) {
+    return mode == 1 ? (state & mask) == mask : (state & mask) != 0;
+  };
+  const auto isOn = [](std::uint32_t mode, std::uint32_t mask) { return mode != 0 && mask != 0; };
+  return (!isOn(positiveMode, positiveMask) || isMet(positiveMode, positiveMask)) &&
+         (!isOn(negativeMode, negativeMask) || !isMet(negativeMode, negativeMask));
+}
+
+/// Whether a text matches a pattern of UTF-8 characters: `?` is any one, `*` any run of them.
+bool matchesPattern(const char* pattern, const char* text);
+
+/// Whether a point passes the job's point filter. `readAs` is PointInfo, Coordinate or Point: what
+/// the caller reads decides which conditions count, and the class's current index whether its place
+/// is compared. A filter that is off lets everything pass.
+bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point);
+
+/// Whether an object carries one of these codes, or one of these groups if no codes are given.
+/// Without either everything passes. `ownerType`: 1 point, 2 free code, 3 feature.
+bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
+             std::span<const std::uint32_t> codes, std::span<const std::uint32_t> groups);
+
+}  // namespace surveyjob::storage

@@ -1,0 +1,40 @@
+#include "storage_library/records/key_run.h"
+
+namespace surveyjob::storage {
+
+using EngineStatus = engine::Status;
+
+KeyRun::KeyRun(Job& job, const RecordClass& row, int index, const void* structure)
+    : file_(job.file(row)), row_(row), index_(index) {
+  RecordBuffer record;
+  row.take(structure, record);
+  // What cannot be stored may still have its key.
+  (void)row.complete(record);
+  hasKey_ = IDX_GetField(file_, index, row.fields, record.bytes, -1, key_) == EngineStatus::ok;
+}
+
+KeyRun::KeyRun(Job& job, const RecordClass& row, int index, const void* structure,
+               std::uint8_t length)
+    : KeyRun(job, row, index, structure) {
+  key_.bytes[0] = length;
+  key_.length = length + 1u;
+}
+
+bool KeyRun::step(bool ofClass) {
+  if (!hasKey_) {
+    return false;
+  }
+  do {
+    const EngineStatus status = isFirst_
+                                    ? IDX_Find(file_, index_, key_.bytes, 'N', IDX_COMPARE::equal)
+                                    : IDX_Step(file_, index_, IDX_MOVE::next);
+    isFirst_ = false;
+    if (status != EngineStatus::ok || !IDX_StandsOnKey(file_, index_, key_.bytes)) {
+      return false;
+    }
+  } while (ofClass &&
+           (IDX_ReadRecordHeader(file_) != EngineStatus::ok || file_.recordType != row_.typeCode));
+  return true;
+}
+
+}  // namespace surveyjob::storage

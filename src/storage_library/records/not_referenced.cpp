@@ -1,0 +1,171 @@
+// Whether another record still names one that is to be deleted. The list of links says who may name
+// whom: where an index begins with the number it is searched, else the file is read from its end.
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "storage_library/records/key_run.h"
+#include "storage_library/records/record_functions.h"
+#include "storage_library/schema/key_text.h"
+
+using namespace surveyjob::storage;
+using EngineStatus = surveyjob::engine::Status;
+
+namespace {
+
+using enum KV7_RECTYPE;
+
+constexpr int pointIdIndex = 1;
+constexpr std::uint16_t hasCoordinate = 0x8000;
+constexpr std::uint8_t hybrid = 5;
+constexpr int stationingFile = 15;
+
+/// A coordinate of another record, or of the point's own, that belongs to the point.
+bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
+  StoredRecord point;
+  if (KV7_ReadByKey(job, Point, number, point) != Status::ok) {
+    return false;
+  }
+  const RecordClass& row = *point.row;
+  IDX_FILE& file = job.file(row);
+  const char* id = point.as<PointRecord>().data.info.PointID;
+  const std::string start = std::string(id, KV7_firstLineLength(id)) + '\n';
+  EngineStatus status = IDX_Find(file, pointIdIndex, start.c_str(), 0, IDX_COMPARE::greaterOrEqual);
+  for (; status == EngineStatus::ok; status = IDX_Step(file, pointIdIndex, IDX_MOVE::next)) {
+    const IDX_KEY& key = IDX_CurrentKey(file, pointIdIndex);
+    if (std::strncmp(reinterpret_cast<const char*>(key.bytes), start.c_str(), start.size()) != 0) {
+      return false;
+    }
+    StoredRecord other;
+    if (KV7_FetchRecord(job, row, false, other) != Status::ok) {
+      continue;
+    }
+    const KV7_PNTCOORD& data = other.as<PointRecord>().data;
+    const bool isDeleted = (data.coord.status & 1) != 0;
+    if ((data.info.InfFlg & hasCoordinate) != 0 && data.coord.APntNum == number &&
+        (mode == DeleteMode::hard || !isDeleted)) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool isHybrid(Job& job, std::uint32_t number) {
+  StoredRecord record;
+  return KV7_ReadByKey(job, Transformation, number, record) == Status::ok &&
+         record.as<TransformationRecord>().data.kind == hybrid;
+}
+
+/// Whether the records of this class are searched at all.
+bool isSearched(Job& job, const Link& link, std::uint32_t number) {
+  switch (link.from) {
+    case Transformation:  // others may go before their hybrid, in one transaction with it
+      return isHybrid(job, number);
+    case RoadStationing:
+    case RoadStationEquation:
+    case RoadSuperelevation:
+    case RoadPathStation:
+      return job.open(stationingFile) == Status::ok;
+    default:
+      return true;
+  }
+}
+
+void put(RecordBuffer& structure, const Link& link, std::uint32_t number) {
+  std::memcpy(structure.bytes + link.offset, &number, link.width);
+  if (link.selectorValue != 0) {
+    std::memcpy(structure.bytes + link.selectorOffset, &link.selectorValue, 1);
+  }
+}
+
+bool isInIndex(Job& job, const RecordClass& row, const Link& link, std::uint32_t number) {
+  RecordBuffer structure;
+  put(structure, link, number);
+  bool isCompound = false;
+  for (const IDX_KEYDEF& key : keysOfFile(row.file)) {
+    isCompound |= key.keyNo == link.index && key.keyType == 8;
+  }
+  const auto length = static_cast<std::uint8_t>(link.width + (link.selectorValue != 0 ? 1 : 0));
+  KeyRun run = isCompound ? KeyRun(job, row, link.index, structure.bytes, length)
+                          : KeyRun(job, row, link.index, structure.bytes);
+  // This index holds codes of objects and the objects' codes that attributes belong to. Both count.
+  return link.to == CodeDescriptor && link.from == CodeInstance ? run.nextOfAny() : run.next();
+}
+
+bool names(const StoredRecord& record, const Link& link, std::uint32_t number) {
+  const std::byte* structure = record.buffer.bytes + record.row->structureOffset;
+  std::uint32_t named = 0;
+  std::memcpy(&named, structure + link.offset, link.width);
+  return named == number && (link.selectorValue == 0 ||
+                             std::uint8_t(structure[link.selectorOffset]) == link.selectorValue);
+}
+
+/// The latest records are the likeliest to name one.
+Status searchFile(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
+                  std::uint32_t number) {
+  IDX_FILE& file = job.file(row);
+  EngineStatus status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::last);
+  for (; status == EngineStatus::ok; status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::previous)) {
+    if (!standsOnClass(job, row)) {
+      continue;
+    }
+    StoredRecord record;
+    if (KV7_FetchRecord(job, row, false, record) != Status::ok) {
+      if (row.id != TransformationSet) {
+        continue;
+      }
+      return links[0]->to == Transformation ? Status::referenceViolated : Status::invalidData;
+    }
+    const bool isItself = row.id == links[0]->to && record.number == number;
+    for (const Link* link : links) {
+      if (!isItself && names(record, *link, number)) {
+        return Status::referenceViolated;
+      }
+    }
+  }
+  return Status::ok;
+}
+
+/// Searches the records of one class.
+Status search(Job& job, const RecordClass& row, KV7_RECTYPE id, std::uint32_t number,
+              DeleteMode mode) {
+  std::vector<const Link*> withoutIndex;
+  for (const Link& link : linksFrom(row.id)) {
+    if (link.to != id || !link.blocksDelete || !isSearched(job, link, number)) {
+      continue;
+    }
+    const Status status = job.open(job.fileOf(row));
+    if (status != Status::ok) {
+      return status == Status::noMemory ? status : Status::ok;
+    }
+    if (link.to == PointInfo && link.from == Coordinate) {
+      if (hasCoordinates(job, number, mode)) {
+        return Status::referenceViolated;
+      }
+    } else if (link.index == 0) {
+      withoutIndex.push_back(&link);
+    } else if (isInIndex(job, row, link, number)) {
+      return Status::referenceViolated;
+    }
+  }
+  return withoutIndex.empty() ? Status::ok : searchFile(job, row, withoutIndex, number);
+}
+
+}  // namespace
+
+Status KV7_CheckNotReferenced(Job& job, KV7_RECTYPE id, std::uint32_t number, DeleteMode mode) {
+  const RecordClass* deleted = recordClass(id);
+  if (!deleted) {
+    return Status::outOfRange;
+  }
+  Status status = Status::ok;
+  for (const RecordClass& row : recordClasses()) {
+    if (status == Status::ok) {
+      status = search(job, row, id, number, mode);
+    }
+  }
+  if (job.open(job.fileOf(*deleted)) == Status::ok) {
+    job.file(*deleted).currentRecord = number;
+  }
+  return status;
+}

@@ -1,0 +1,215 @@
+// The filter of points. Its code condition serves features, too.
+#include <cstring>
+
+#include "storage_library/jobs/record_support.h"
+#include "storage_library/records/filters.h"
+#include "storage_library/schema/key_text.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+constexpr std::uint8_t ownerPoint = 1;
+constexpr int spatialIndex = 9;
+constexpr std::uint8_t classWithoutPlace = '2';
+
+struct Id {
+  char text[54];
+
+  template <std::size_t size>
+  explicit Id(const char (&id)[size]) {
+    copyText(text, id, size);
+    text[KV7_firstLineLength(text)] = 0;
+  }
+  int compare(const Id& other) const { return std::strcmp(text, other.text); }
+};
+
+bool hasListedId(const KV7_PNTFILTER& filter, const Id& id) {
+  return !filter.pointIds ||
+         std::any_of(filter.pointIds, filter.pointIds + filter.pointCount,
+                     [&](const char(&listed)[49]) { return id.compare(Id(listed)) == 0; });
+}
+
+bool isInRange(const KV7_PNTFILTER& filter, const Id& id) {
+  return std::any_of(filter.idRanges, filter.idRanges + filter.idRangeCount,
+                     [&](const KV7_IDRANGE& range) {
+                       return id.compare(Id(range.first)) >= 0 &&
+                              (range.last[0] == 0 || id.compare(Id(range.last)) <= 0);
+                     });
+}
+
+bool hasAcceptedId(const KV7_PNTFILTER& filter, const KV7_PNTINFO& info) {
+  const Id id(info.PointID);
+  if (filter.pointCount != 0 && !filter.pointNumbers && !hasListedId(filter, id)) {
+    return false;
+  }
+  return (filter.idRangeCount == 0 || (filter.idRanges && isInRange(filter, id))) &&
+         (filter.idPattern[0] == 0 || matchesPattern(Id(filter.idPattern).text, id.text));
+}
+
+/// The lists in which an empty one counts as if it held every value.
+template <class List>
+bool passesKinds(std::uint32_t mode, const List& values, std::size_t count, std::uint32_t value) {
+  const bool isFound = count == 0 || isListed(values, count, value);
+  return mode == 0 || isFound == (mode == 1);
+}
+
+bool hasAcceptedKinds(const KV7_PNTFILTER& filter, const KV7_COORD& coord) {
+  const bool hasLists = (filter.datumMode != 0 || filter.classMode != 0) &&
+                        (filter.datums[0] != 0 || filter.classMode != 0);
+  if (filter.mainOnly == 0 && hasLists) {
+    if ((filter.datumMode != 0 &&
+         !passesList(filter.datumMode, filter.datums, filter.datumCount, coord.DatmK)) ||
+        (filter.classMode != 0 &&
+         !passesList(filter.classMode, filter.classes, filter.classCount, coord.coordinateClass))) {
+      return false;
+    }
+  }
+  return passesKinds(filter.systemMode, filter.systems, filter.systemCount, coord.CSysK) &&
+         passesKinds(filter.heightMode, filter.heights, filter.heightCount, coord.HghtK) &&
+         passesKinds(filter.instrumentGroupMode, filter.instrumentGroups,
+                     filter.instrumentGroupCount, coord.instrumentGroup) &&
+         passesKinds(filter.attribute2Mode, filter.attribute2Values, filter.attribute2Count,
+                     coord.attribute2);
+}
+
+bool hasAcceptedTime(const KV7_PNTFILTER& filter, double time) {
+  return filter.timeRangeCount == 0 ||
+         (filter.timeRanges &&
+          std::any_of(
+              filter.timeRanges, filter.timeRanges + filter.timeRangeCount,
+              [&](const KV7_TIMERANGE& range) { return range.from <= time && time <= range.to; }));
+}
+
+bool isInside(const KV7_RECTANGLE& area, const KV7_COORD& coord, bool comparesPlace) {
+  return area.CSysK == coord.CSysK && area.DatmK == coord.DatmK &&
+         coord.coordinateClass != classWithoutPlace &&
+         (!comparesPlace || (area.first.X <= coord.X && coord.X <= area.second.X &&
+                             area.first.Y <= coord.Y && coord.Y <= area.second.Y));
+}
+
+/// The next character of a UTF-8 text.
+const char* behindCharacter(const char* text) {
+  ++text;
+  while ((*text & 0xC0) == 0x80) {
+    ++text;
+  }
+  return text;
+}
+
+}  // namespace
+
+bool matchesPattern(const char* pattern, const char* text) {
+  const char* afterStar = nullptr;
+  const char* retry = nullptr;
+  while (*text != 0) {
+    if (*pattern == '*') {
+      afterStar = ++pattern;
+      retry = text;
+    } else if (*pattern == '?') {
+      ++pattern;
+      text = behindCharacter(text);
+    } else if (*pattern == *text) {
+      ++pattern;
+      ++text;
+    } else if (afterStar) {  // the run takes one character more
+      retry = behindCharacter(retry);
+      pattern = afterStar;
+      text = retry;
+    } else {
+      return false;
+    }
+  }
+  while (*pattern == '*') {
+    ++pattern;
+  }
+  return *pattern == 0;
+}
+
+bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
+             std::span<const std::uint32_t> codes, std::span<const std::uint32_t> groups) {
+  constexpr int ownerIndex = 2;
+  if (codes.empty() && groups.empty()) {
+    return true;
+  }
+  const RecordClass& row = *recordClass(KV7_RECTYPE::CodeInstance);
+  if (job.open(row.file) != Status::ok) {
+    return false;
+  }
+  IDX_FILE& file = job.file(row);
+  RecordBuffer wanted;
+  wanted.as<KV7_CODE_INSTANCE>().CInstOType = ownerType;
+  wanted.as<KV7_CODE_INSTANCE>().CInstONum = owner;
+  IDX_KEY key;
+  if (IDX_GetField(file, ownerIndex, row.fields, wanted.bytes, -1, key) != engine::Status::ok) {
+    return false;
+  }
+  engine::Status status = IDX_Find(file, ownerIndex, key.bytes, 8, IDX_COMPARE::equal);
+  while (status == engine::Status::ok && IDX_StandsOnKey(file, ownerIndex, key.bytes)) {
+    RecordBuffer record;
+    if (IDX_Read(file, row.fields, record.bytes) == engine::Status::ok) {
+      const std::uint32_t code = record.as<KV7_CODE_INSTANCE>().CInstDescrNum;
+      StoredRecord descriptor;
+      if (!codes.empty()) {
+        if (isListed(codes, codes.size(), code)) {
+          return true;
+        }
+      } else if (KV7_ReadByKey(job, KV7_RECTYPE::CodeDescriptor, code, descriptor) == Status::ok &&
+                 isListed(groups, groups.size(),
+                          descriptor.as<CodeDescriptorRecord>().data.CDeGrpNum)) {
+        return true;
+      }
+    }
+    status = IDX_Step(file, ownerIndex, IDX_MOVE::next);
+  }
+  return false;
+}
+
+bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point) {
+  const auto& [filter, isOn] = filtersOf(job).points;
+  if (isOn == 0) {
+    return true;
+  }
+  const bool hasInfo = readAs != KV7_RECTYPE::Coordinate;
+  const bool hasCoordinate = readAs != KV7_RECTYPE::PointInfo;
+  const KV7_COORD& coord = point.coord;
+
+  if (filter.pointCount != 0 && filter.pointNumbers &&
+      !isListed(std::span(filter.pointNumbers, filter.pointCount), filter.pointCount,
+                hasInfo ? point.info.APntNum : coord.PntNum)) {
+    return false;
+  }
+  if (hasInfo && !hasAcceptedId(filter, point.info)) {
+    return false;
+  }
+  const std::span codes(filter.codeDescriptors,
+                        filter.codeDescriptors ? filter.codeDescriptorCount : 0);
+  const std::span groups(filter.codeGroups, filter.codeGroups ? filter.codeGroupCount : 0);
+  if (!hasCode(job, ownerPoint, hasCoordinate ? coord.APntNum : point.info.APntNum, codes,
+               groups)) {
+    return false;
+  }
+  if (hasInfo && !passesMasks(point.info.InfFlg, filter.positiveInfoMode, filter.positiveInfoMask,
+                              filter.negativeInfoMode, filter.negativeInfoMask)) {
+    return false;
+  }
+  if (!hasCoordinate) {
+    return true;
+  }
+  if (!passesMasks(coord.flags, filter.positiveFlagsMode, filter.positiveFlagsMask,
+                   filter.negativeFlagsMode, filter.negativeFlagsMask) ||
+      !passesMasks(coord.status, filter.positiveStatusMode, filter.positiveStatusMask,
+                   filter.negativeStatusMode, filter.negativeStatusMask) ||
+      !hasAcceptedKinds(filter, coord) || !hasAcceptedTime(filter, coord.Time)) {
+    return false;
+  }
+  const int index = job.currentIndex(readAs);
+  const bool comparesPlace = index == 1 || index == 3 || index == 4 || index == IDX_RECORDS;
+  const auto isSet = [](const KV7_FILTERRECTANGLE& slot) { return slot.isSet != 0; };
+  return index == spatialIndex || std::ranges::none_of(filter.rectangles, isSet) ||
+         std::ranges::any_of(filter.rectangles, [&](const KV7_FILTERRECTANGLE& slot) {
+           return isSet(slot) && isInside(slot.rectangle, coord, comparesPlace);
+         });
+}
+
+}  // namespace surveyjob::storage

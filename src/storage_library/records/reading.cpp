@@ -1,0 +1,137 @@
+#include "storage_library/records/reading.h"
+
+#include "storage_library/records/record_functions.h"
+
+using namespace surveyjob::storage;
+using EngineStatus = surveyjob::engine::Status;
+
+namespace {
+
+constexpr int nameIndex = 1;
+
+/// The name index of a code list is ordered by classes: its keys begin with their record-type code.
+bool isOrderedByClass(const RecordClass& row, int index) {
+  return isCodeList(row) && index == nameIndex;
+}
+
+/// First and last are taken among the names of the class.
+EngineStatus findEnd(IDX_FILE& file, const RecordClass& row, KV7_SEQUENCE sequence) {
+  const bool isFirst = sequence == KV7_SEQUENCE::First;
+  const char key[] = {static_cast<char>('0' + row.typeCode + (isFirst ? 0 : 1)), 0};
+  return IDX_Find(file, nameIndex, key, 0,
+                  isFirst ? IDX_COMPARE::greaterOrEqual : IDX_COMPARE::less);
+}
+
+Status fetch(Job& job, const RecordClass& row, bool withParts, StoredRecord& record) {
+  const Status status = KV7_FetchRecord(job, row, withParts, record);
+  return status == Status::ok || status == Status::noMemory ? status : Status::noMoreRecords;
+}
+
+/// Goes to the record that the sequence asks for.
+Status position(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
+                KV7_SEQUENCE sequence) {
+  IDX_FILE& file = job.file(row);
+  if (state) {
+    // A record that is gone leaves a gap, from which the next step goes on.
+    (void)KV7_RestoreIteration(job, row.id, last, state);
+  }
+  if (sequence == KV7_SEQUENCE::Current) {
+    if (state && state->recordNumber != 0) {
+      file.currentRecord = state->recordNumber;
+    } else if (file.currentRecord == IDX_NONE) {
+      (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+    }
+    return standsOnClass(job, row) ? Status::ok : Status::notFound;
+  }
+  if (state && state->recordNumber == 0) {  // nothing was delivered yet
+    sequence = sequence == KV7_SEQUENCE::Next       ? KV7_SEQUENCE::First
+               : sequence == KV7_SEQUENCE::Previous ? KV7_SEQUENCE::Last
+                                                    : sequence;
+  }
+  return KV7_StepByIndex(job, row, sequence);
+}
+
+}  // namespace
+
+namespace surveyjob::storage {
+
+bool standsOnClass(Job& job, const RecordClass& row) {
+  IDX_FILE& file = job.file(row);
+  return row.typeCode == 0 ||
+         (IDX_ReadRecordHeader(file) == EngineStatus::ok && file.recordType == row.typeCode);
+}
+
+Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
+              KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
+  IDX_FILE& file = job.file(row);
+  IDX_READBRACKET reading(file);
+  if (position(job, row, last, state, sequence) != Status::ok) {
+    return Status::noMoreRecords;
+  }
+  const FilterRules* filter = recordRules(row.id).filter;
+  const RecordFilters& filters = filtersOf(job);
+  if (!filter || !filter->isOn(filters)) {
+    return fetch(job, row, true, record);
+  }
+  const int index = job.currentIndex(row.id);
+  ScanCounter counter(scanAllowance);
+  for (;;) {
+    if (filter->acceptsKey(filters, index, IDX_CurrentKey(file, index))) {
+      const Status status = fetch(job, row, true, record);
+      if (status == Status::ok &&
+          filter->accepts(filters, record.buffer.bytes + row.structureOffset)) {
+        return Status::ok;
+      }
+      // A damaged code descriptor is passed over.
+      if (status != Status::ok && row.id != KV7_RECTYPE::CodeDescriptor) {
+        return status;
+      }
+    }
+    if (counter.isUsedUp()) {
+      const Status status = fetch(job, row, row.id != KV7_RECTYPE::Application, record);
+      return status == Status::ok ? Status::scanAllowanceUsed : status;
+    }
+    if (sequence == KV7_SEQUENCE::Current ||
+        KV7_StepByIndex(job, row, onwards(sequence)) != Status::ok) {
+      return Status::noMoreRecords;
+    }
+  }
+}
+
+Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
+                  KV7_SEQUENCE sequence, std::uint32_t scanAllowance) {
+  if (recordRules(row.id).reservation != Reservation::none) {
+    (void)KV7_LoadKeyReservation(job, row.id);
+  }
+  if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
+    return isCoordinateSystem(row) && status != Status::noFile ? status : Status::noMoreRecords;
+  }
+  StoredRecord record;
+  const Status status = readOn(job, row, structure, &state, sequence, scanAllowance, record);
+  if (status == Status::ok || status == Status::scanAllowanceUsed) {
+    state.recordNumber = record.number;
+    state.index = job.currentIndex(row.id);
+    setCurrentIndex(job, row, state.index);
+    record.giveTo(structure);
+  }
+  return status;
+}
+
+}  // namespace surveyjob::storage
+
+Status KV7_StepByIndex(Job& job, const RecordClass& row, KV7_SEQUENCE sequence) {
+  IDX_FILE& file = job.file(row);
+  const int index = job.currentIndex(row.id);
+  const bool isAtEnd = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
+  const auto move = static_cast<IDX_MOVE>(onwards(sequence));
+  EngineStatus status = isAtEnd && isOrderedByClass(row, index)
+                            ? findEnd(file, row, sequence)
+                            : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
+  while (status == EngineStatus::ok && !standsOnClass(job, row)) {
+    if (isOrderedByClass(row, index)) {
+      return Status::notFound;
+    }
+    status = IDX_Step(file, index, move);
+  }
+  return status == EngineStatus::ok ? Status::ok : Status::notFound;
+}

@@ -1,0 +1,55 @@
+// Reading the records of a class one after the other, through its filter.
+#pragma once
+
+#include <surveyjob/storage.h>
+
+#include <cstdint>
+
+#include "storage_library/jobs/record_support.h"
+
+namespace surveyjob::storage {
+
+/// How many records a filter may reject in one call.
+class ScanCounter {
+public:
+  /// 100 for each unit, and one; 0: no limit.
+  explicit ScanCounter(std::uint32_t allowance)
+      : limit_(100ULL * allowance), isLimited_(allowance != 0) {}
+
+  /// Counts a record that was looked at. True when it was the last one.
+  bool isUsedUp() { return isLimited_ && count_++ == limit_; }
+
+private:
+  std::uint64_t limit_;
+  std::uint64_t count_ = 0;
+  bool isLimited_;
+};
+
+/// The direction in which a search or a read goes on behind a record that does not count.
+constexpr KV7_SEQUENCE onwards(KV7_SEQUENCE sequence) {
+  return sequence == KV7_SEQUENCE::Previous || sequence == KV7_SEQUENCE::Last
+             ? KV7_SEQUENCE::Previous
+             : KV7_SEQUENCE::Next;
+}
+constexpr KV7_SEQUENCE onwards(KV7_COMPTYPE comparison) {
+  return comparison == KV7_COMPTYPE::Less || comparison == KV7_COMPTYPE::LessOrEqual
+             ? KV7_SEQUENCE::Previous
+             : KV7_SEQUENCE::Next;
+}
+
+/// Whether the record on which the class's file stands is one of the class.
+bool standsOnClass(Job& job, const RecordClass& row);
+
+/// Reads on from where an iteration stands: `state`, and what it delivered last, which may stand in
+/// `record`. Without a state the file's own place counts. scanAllowanceUsed delivers the record
+/// that the filter rejected last; noMoreRecords.
+Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
+              KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record);
+
+}  // namespace surveyjob::storage
+
+/// Steps on the class's current index to the next record of the class, past those of others.
+/// notFound at the end.
+surveyjob::storage::Status KV7_StepByIndex(surveyjob::storage::Job& job,
+                                           const surveyjob::storage::RecordClass& row,
+                                           KV7_SEQUENCE sequence);

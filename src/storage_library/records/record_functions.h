@@ -1,0 +1,31 @@
+// What the exported functions do, the same for all classes. Each works inside the frame of
+// jobs/job.h; `structure` is the caller's, of the class of `row`.
+#pragma once
+
+#include "storage_library/records/reading.h"
+#include "storage_library/records/record_rules.h"
+
+namespace surveyjob::storage {
+
+Status addRecord(Job& job, const RecordClass& row, void* structure);
+Status updateRecord(Job& job, const RecordClass& row, void* structure);
+Status deleteRecord(Job& job, const RecordClass& row, void* structure);
+Status findRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
+                  KV7_KEYTYPE key, KV7_COMPTYPE comparison, std::uint32_t scanAllowance);
+Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
+                  KV7_SEQUENCE sequence, std::uint32_t scanAllowance);
+Status reserveNumber(Job& job, const RecordClass& row, void* structure);
+
+/// Reads the coordinate systems of the job's transformation set into its state. Done when a job
+/// opens and after each change of such a record; a change that fails later restores the old ones.
+void cacheCoordinateSystems(Job& job);
+
+}  // namespace surveyjob::storage
+
+/// Who forbids a delete: a soft one leaves the record in its file.
+enum class DeleteMode { soft = 1, hard = 2 };
+
+/// referenceViolated when another record names the record of this number. Afterwards the class's
+/// file stands on the record.
+surveyjob::storage::Status KV7_CheckNotReferenced(surveyjob::storage::Job& job, KV7_RECTYPE id,
+                                                  std::uint32_t number, DeleteMode mode);

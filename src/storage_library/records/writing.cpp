@@ -1,0 +1,215 @@
+// Adding, changing and deleting records.
+#include <cstring>
+
+#include "storage_library/records/record_functions.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+Status runChecks(Job& job, const RecordClass& row, void* structure, bool isNew,
+                 StoredRecord& stored) {
+  const RecordRules& rules = recordRules(row.id);
+  for (const Check check : isNew ? rules.add : rules.update) {
+    Status status = Status::ok;
+    switch (check) {
+      case Check::number: {
+        const std::uint32_t number = row.number(structure);
+        if (isNew) {
+          if (number != 0 && row.id != KV7_RECTYPE::Session &&
+              KV7_ReadByKey(job, row.id, number, stored) == Status::ok) {
+            return Status::duplicateKey;
+          }
+          break;
+        }
+        status = KV7_ReadByKey(job, row.id, number, stored, true);
+        if (status != Status::ok && status != Status::noMemory && !isCoordinateSystem(row)) {
+          status = Status::notFound;
+        }
+        break;
+      }
+      case Check::duplicates:
+        if (rules.checkDuplicates) {
+          status = rules.checkDuplicates(job, row, structure, isNew);
+        }
+        break;
+      case Check::references:
+        if (!linksFrom(row.id).empty() &&
+            KV7_CheckReferences(job, row.id, structure, CheckMode::add) != Status::ok) {
+          return Status::referenceViolated;
+        }
+        break;
+    }
+    if (status != Status::ok) {
+      return status;
+    }
+  }
+  return Status::ok;
+}
+
+Status openForAdding(Job& job, const RecordClass& row) {
+  const int file = job.fileOf(row);
+  if (!isCoordinateSystem(row)) {
+    return job.openOrCreate(file);
+  }
+  const Status status = job.open(file);
+  return status == Status::noFile ? job.create(file) : status;
+}
+
+/// What a change of a record changes besides.
+void noteChange(Job& job, const RecordClass& row) {
+  if (isCoordinateSystem(row) && job.handle != 0) {
+    job.onFailure([&job, before = job.coordinateSystems] { job.coordinateSystems = before; });
+    cacheCoordinateSystems(job);
+  }
+}
+
+/// Copies the stored record to the caller, who keeps the memory of his parts.
+void copyBack(const StoredRecord& stored, void* structure) {
+  const RecordClass& row = *stored.row;
+  RecordBuffer before;
+  RecordBuffer after = stored.buffer;
+  row.take(structure, before);
+  for (const IDX_FIELD& field : row.fields) {
+    if (RecordClass::isPart(field) && row.carries(field)) {
+      std::memcpy(after.bytes + field.offset, before.bytes + field.offset, sizeof(void*));
+      std::memcpy(after.bytes + field.lengthOffset, before.bytes + field.lengthOffset,
+                  sizeof(std::uint16_t));
+    }
+  }
+  row.give(after, structure);
+}
+
+bool isInUse(StoredRecord& session) {
+  const auto& record = session.as<SessionRecord>();
+  return record.pointCount != 0 || record.secondCount != 0;
+}
+
+}  // namespace
+
+Status addRecord(Job& job, const RecordClass& row, void* structure) {
+  if (recordRules(row.id).reservation == Reservation::all) {
+    (void)KV7_LoadKeyReservation(job, row.id);
+  }
+  Status status = openForAdding(job, row);
+  if (status == Status::ok) {
+    status = job.change(job.fileOf(row));
+  }
+  if (status == Status::ok) {
+    status = row.checkTexts(structure);
+  }
+  StoredRecord record;
+  if (status == Status::ok) {
+    status = runChecks(job, row, structure, true, record);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  record = StoredRecord(row);
+  status = record.takeFrom(structure);
+  if (row.id == KV7_RECTYPE::Session) {  // its numbers are always new
+    record.number = 0;
+  }
+  if (status == Status::ok) {
+    status = KV7_InsertCurrent(job, record);
+  }
+  if (status == Status::ok) {
+    row.setNumber(structure, record.number);
+    noteChange(job, row);
+  }
+  return status;
+}
+
+Status updateRecord(Job& job, const RecordClass& row, void* structure) {
+  if (Status status = row.checkTexts(structure); status != Status::ok) {
+    return status;
+  }
+  // Without the file no record is found.
+  if (job.open(job.fileOf(row)) == Status::ok) {
+    if (Status status = job.change(job.fileOf(row)); status != Status::ok) {
+      return status;
+    }
+  }
+  StoredRecord record;
+  Status status = runChecks(job, row, structure, false, record);
+  if (status != Status::ok) {
+    return status;
+  }
+  status = record.takeFrom(structure);
+  job.file(row).currentRecord = record.number;  // the checks have moved the file
+  if (status == Status::ok) {
+    status = KV7_RewriteCurrent(job, record);
+  }
+  if (status == Status::ok) {
+    noteChange(job, row);
+  }
+  return status;
+}
+
+Status deleteRecord(Job& job, const RecordClass& row, void* structure) {
+  const std::uint32_t number = row.number(structure);
+  if (job.open(job.fileOf(row)) == Status::ok) {
+    if (Status status = job.change(job.fileOf(row)); status != Status::ok) {
+      return status;
+    }
+  }
+  StoredRecord stored;
+  Status status = KV7_ReadByKey(job, row.id, number, stored);
+  if (status != Status::ok) {
+    return status == Status::noMemory || isCoordinateSystem(row) ? status : Status::notFound;
+  }
+  if (row.id == KV7_RECTYPE::Session) {
+    status = isInUse(stored) ? Status::referenceViolated : Status::ok;
+  } else {
+    status = KV7_CheckNotReferenced(job, row.id, number, DeleteMode::hard);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  const bool isJobFile =
+      !isCodeList(row) && !isCoordinateSystem(row) && row.id != KV7_RECTYPE::Session;
+  job.file(row).currentRecord = number;
+  status = KV7_DeleteCurrent(job, row);
+  if (status != Status::ok) {
+    return isJobFile ? Status::invalidData : status;
+  }
+  if (!isJobFile) {
+    copyBack(stored, structure);
+  }
+  noteChange(job, row);
+  return Status::ok;
+}
+
+Status reserveNumber(Job& job, const RecordClass& row, void* structure) {
+  constexpr std::uint32_t lastNumber = 0x7FFFFFFE;
+  constexpr std::uint16_t hasCoordinate = 0x8000;
+  if (row.id == KV7_RECTYPE::Coordinate) {  // it may join the record of its point
+    const std::uint32_t point = static_cast<KV7_COORD*>(structure)->APntNum;
+    StoredRecord record;
+    if (point != 0) {
+      const Status status = KV7_ReadByKey(job, KV7_RECTYPE::Point, point, record);
+      if (status != Status::ok) {
+        return status;
+      }
+      if ((record.as<PointRecord>().data.info.InfFlg & hasCoordinate) == 0) {
+        row.setNumber(structure, point);
+        return Status::ok;
+      }
+    }
+  }
+  Status status = job.openOrCreate(job.fileOf(row));
+  if (status == Status::ok) {
+    status = job.change(job.fileOf(row));
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  std::uint32_t number = 0;
+  if (engine::Status taken = IDX_NextSerial(job.file(row), number); taken != engine::Status::ok) {
+    return static_cast<Status>(taken);
+  }
+  row.setNumber(structure, number);
+  return number < lastNumber ? Status::ok : Status::noMoreKeys;
+}
+
+}  // namespace surveyjob::storage
