@@ -82,6 +82,7 @@ public:
   Status setPosition(int index, const void* key, std::uint32_t record);
   bool standsOn(int index, const void* key, const std::uint32_t* record);
   const IDX_KEY& currentKey(int index) const { return cursors_[index].key; }
+  std::uint64_t changeMark() const { return pages_.stamp(); }
 
 private:
   // A cursor is the identity of an entry, which need not exist any more. While no page has changed

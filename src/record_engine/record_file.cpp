@@ -196,6 +196,11 @@ Status IDX_SetPosition(IDX_FILE& file, int index, const void* key, std::uint32_t
   return with(file, [&](OpenFile& open) { return open.setPosition(index, key, record); });
 }
 
+std::uint64_t IDX_GetChangeMark(IDX_FILE& file) {
+  OpenFile* open = OpenFile::of(file);
+  return open != nullptr ? open->changeMark() : 0;
+}
+
 const IDX_KEY& IDX_CurrentKey(IDX_FILE& file, int index) {
   static const IDX_KEY none;
   OpenFile* open = OpenFile::of(file);

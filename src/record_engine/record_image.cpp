@@ -46,6 +46,26 @@ constexpr std::size_t width(std::uint8_t type) {
   }
 }
 
+// With a constant length the copy is one instruction.
+void copyNumber(std::uint8_t* to, const std::uint8_t* from, std::size_t length) {
+  switch (length) {
+    case 1:
+      *to = *from;
+      break;
+    case 2:
+      std::memcpy(to, from, 2);
+      break;
+    case 4:
+      std::memcpy(to, from, 4);
+      break;
+    case 8:
+      std::memcpy(to, from, 8);
+      break;
+    default:
+      std::memcpy(to, from, length);
+  }
+}
+
 bool isEmpty(const IDX_FIELD& field, KeySource value) {
   switch (letter(field)) {
     case 'B':
@@ -287,11 +307,7 @@ Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
     const KeySource value = values_[i];
     std::uint8_t* place = base + field.offset;
     if (const std::size_t size = width(field.type); size != 0) {
-      if (value.bytes != nullptr) {
-        std::memcpy(place, value.bytes, size);
-      } else {
-        std::memset(place, 0, size);
-      }
+      copyNumber(place, value.bytes != nullptr ? value.bytes : zeros, size);
     } else if (field.type == 'S' && field.length != 0) {
       const std::size_t length =
           std::min<std::size_t>(value.length != 0 ? value.length - 1 : 0, field.length - 1);

@@ -48,7 +48,23 @@ bool Tree::isBefore(Entry entry, const Bound& bound) const {
 
 int Tree::search(const Page& page, const Bound& bound) const {
   int low = 0;
-  for (int high = page.count(); low < high;) {
+  int high = page.count();
+  if (bound.index == recordIndex && high > 2) {
+    // Most numbers follow one another without gaps: then the place can be computed.
+    const std::int64_t first = page.entry(0).value();
+    const std::int64_t last = page.entry(high - 1).value();
+    if (first < bound.value && bound.value < last) {
+      const auto guess = static_cast<int>((bound.value - first) * (high - 1) / (last - first));
+      if (isBefore(page.entry(guess), bound)) {
+        low = guess + 1;
+      } else if (guess == 0 || isBefore(page.entry(guess - 1), bound)) {
+        return guess;
+      } else {
+        high = guess - 1;
+      }
+    }
+  }
+  while (low < high) {
     const int middle = (low + high) / 2;
     if (isBefore(page.entry(middle), bound)) {
       low = middle + 1;

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "storage_library/jobs/record_support.h"
+#include "storage_library/schema/key_text.h"
 
 GMP::RefCountPtrC<GMP::SpatialReferenceC> FeatureDataC::m_spGC;
 
@@ -117,8 +118,8 @@ Status KV7_FetchRecord(Job& job, bool withParts, KV7_FEATURE& feature) {
     data->streamSize = std::exchange(geometry.size, 0);
     data->geometry = nullptr;  // made anew from the stream when it is asked for
     if (data->stream) {
-      std::strncpy(data->directory, job.directory.c_str(), sizeof data->directory - 1);
-      std::strncpy(data->projectName, job.project.name, sizeof data->projectName - 1);
+      copyText(data->directory, job.directory.c_str(), job.directory.size());
+      copyText(data->projectName, job.project.name, sizeof job.project.name);
     }
   }
   return Status::ok;

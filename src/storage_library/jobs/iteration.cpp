@@ -56,6 +56,13 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   IDX_FILE& file = job.file(*row);
   const std::uint32_t number = state->recordNumber;
   const int index = state->index;
+  const Job::Delivery& last = job.lastDelivery(id);
+  if (last.number == number && last.index == index && last.changeMark == IDX_GetChangeMark(file) &&
+      IDX_StandsOnRecord(file, index, number)) {
+    job.currentIndex(id) = state->index;
+    file.currentRecord = number;
+    return Status::ok;
+  }
   const bool isPoint = row->file == 1;
   IDX_KEY key;  // of a record number: an empty text
   key.length = 1;

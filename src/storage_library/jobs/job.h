@@ -93,6 +93,15 @@ public:
   /// The index on which reading in sequence steps, for each class.
   std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[static_cast<int>(id)]; }
 
+  /// What a read of a class delivered last, and the mark of its file then (IDX_GetChangeMark): if
+  /// that is the same, an iteration can go on without looking for its place.
+  struct Delivery {
+    std::uint32_t number = 0;
+    std::uint16_t index = 0;
+    std::uint64_t changeMark = 0;
+  };
+  Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[static_cast<int>(id)]; }
+
   // ---- Files, opened when they are needed and then until the job is closed
 
   std::string path(int number) const;
@@ -155,6 +164,7 @@ private:
   Status saveState();
 
   std::array<std::uint16_t, 81> currentIndex_;
+  std::array<Delivery, 81> lastDelivery_;
   std::array<IDX_FILE, fileCount> files_;
   std::array<Usage, fileCount> usage_;
   GMP::RefCountPtrC<GMP::DataFileC> geometry_;

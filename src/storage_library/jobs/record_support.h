@@ -24,7 +24,7 @@ public:
   explicit StoredRecord(const RecordClass& recordClass) : row(&recordClass) {}
   StoredRecord(StoredRecord&& other) noexcept { *this = std::move(other); }
   StoredRecord& operator=(StoredRecord&& other) noexcept;
-  ~StoredRecord() { clear(); }
+  ~StoredRecord() { freeParts(); }
 
   const RecordClass* row = nullptr;
   std::uint32_t number = 0;
@@ -45,6 +45,8 @@ public:
   void clear();
 
 private:
+  void freeParts();
+
   bool borrows_ = false;  // the parts that the structure carries belong to a caller
 };
 

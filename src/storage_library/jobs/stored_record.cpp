@@ -136,17 +136,17 @@ Status openForChange(Job& job, const RecordClass& row) {
 
 StoredRecord& StoredRecord::operator=(StoredRecord&& other) noexcept {
   if (this != &other) {
-    clear();
+    freeParts();
     row = std::exchange(other.row, nullptr);
     number = other.number;
     typeCode = other.typeCode;
-    buffer = other.buffer;
+    buffer = std::exchange(other.buffer, {});
     borrows_ = other.borrows_;
   }
   return *this;
 }
 
-void StoredRecord::clear() {
+void StoredRecord::freeParts() {
   if (row) {
     forEachPart(*row, [&](const IDX_FIELD& part, std::byte*) {
       if (!borrows_ || !row->carries(part)) {
@@ -154,6 +154,13 @@ void StoredRecord::clear() {
       }
     });
   }
+}
+
+void StoredRecord::clear() {
+  if (!row) {
+    return;  // nothing was put into it
+  }
+  freeParts();
   buffer = {};
   number = 0;
   typeCode = 0;

@@ -112,6 +112,7 @@ Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
     state.recordNumber = record.number;
     state.index = job.currentIndex(row.id);
     setCurrentIndex(job, row, state.index);
+    job.lastDelivery(row.id) = {record.number, state.index, IDX_GetChangeMark(job.file(row))};
     record.giveTo(structure);
   }
   return status;

@@ -1,5 +1,7 @@
 #include "storage_library/records/record_rules.h"
 
+#include <vector>
+
 #include "storage_library/records/duplicates.h"
 
 namespace surveyjob::storage {
@@ -82,17 +84,26 @@ const RecordRules& recordRules(KV7_RECTYPE id) {
 }
 
 void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {
-  if (row.id == RoadSuperelevation || row.id == RoadPathStation) {
-    job.currentIndex(row.id) = index;
-  } else if (isCoordinateSystem(row)) {
-    job.currentIndex(row.id) = index;
-    job.currentIndex(LocalGridModel) = index;
-  } else {
-    for (const RecordClass& other : recordClasses()) {
-      if (other.file == row.file) {
-        job.currentIndex(other.id) = index;
+  // In the table of record classes those of a file do not stand together.
+  static const auto sharers = [] {
+    std::array<std::vector<KV7_RECTYPE>, 81> found;
+    for (const RecordClass& one : recordClasses()) {
+      std::vector<KV7_RECTYPE>& ids = found[static_cast<std::size_t>(one.id)];
+      ids.push_back(one.id);
+      if (isCoordinateSystem(one)) {
+        ids.push_back(LocalGridModel);
+      } else if (one.id != RoadSuperelevation && one.id != RoadPathStation) {
+        for (const RecordClass& other : recordClasses()) {
+          if (other.file == one.file) {
+            ids.push_back(other.id);
+          }
+        }
       }
     }
+    return found;
+  }();
+  for (const KV7_RECTYPE id : sharers[static_cast<std::size_t>(row.id)]) {
+    job.currentIndex(id) = index;
   }
 }
 
