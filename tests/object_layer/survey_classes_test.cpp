@@ -1,5 +1,8 @@
 // The rules that all classes share, for those that hold what is surveyed.
 #include "object_layer/class_rules.h"
+#include "object_layer/survey/abstract_point.h"
+#include "object_layer/survey/application.h"
+#include "object_layer/survey/free_code.h"
 #include "object_layer/survey/gps_reference_station.h"
 #include "object_layer/survey/instrument_info.h"
 #include "object_layer/survey/point_result.h"
@@ -12,6 +15,13 @@
 
 using namespace ODM;
 using namespace surveyjob::test;
+
+TEST(SurveyClassesTest, AbstractPoint) {
+  ClassRules<AbstractPointC>()
+      .text(16, &AbstractPointC::setPointId, &AbstractPointC::getPointId)
+      .flags(&AbstractPointC::modifyStatus, &AbstractPointC::getStatus)
+      .check();
+}
 
 TEST(SurveyClassesTest, TechnicalPoint) {
   PositionC position;
@@ -157,5 +167,31 @@ TEST(SurveyClassesTest, Vector) {
       .value(&VectorC::setHeightDiff, &VectorC::getHeightDiff, 6.5)
       .value(&VectorC::setSlopeAngle, &VectorC::getSlopeAngle, 7.5)
       .value(&VectorC::setTimeStamp, &VectorC::getTimeStamp, 8.5)
+      .check();
+}
+
+TEST(SurveyClassesTest, Application) {
+  ClassRules<ApplicationC>()
+      .text(32, &ApplicationC::setApplId, &ApplicationC::getApplId)
+      .value(&ApplicationC::setVersion, &ApplicationC::getVersion, 3)
+      .value(&ApplicationC::setApplDomainKind, &ApplicationC::getApplDomainKind, 2)
+      .value(&ApplicationC::setApplType, &ApplicationC::getApplType, 15000)
+      .flags(&ApplicationC::modifyApplInfoFlag, &ApplicationC::getApplInfoFlag)
+      .flags(&ApplicationC::modifyLinkedObjectStatus, &ApplicationC::getLinkedObjectStatus)
+      .value(&ApplicationC::setCreationTime, &ApplicationC::getCreationTime, 2.5)
+      .value(&ApplicationC::setModificationTime, &ApplicationC::getModificationTime, 3.5)
+      .reference(&ApplicationC::setInstrumentInfo, &ApplicationC::getInstrumentInfo)
+      .reference(&ApplicationC::setInstrumentSetup, &ApplicationC::getInstrumentSetup)
+      .result(&ApplicationC::getGenericSettings, &ApplicationC::peekGenericSettings,
+              &ApplicationC::setGenericSettings)
+      .result(&ApplicationC::getGenericResult, &ApplicationC::peekGenericResult,
+              &ApplicationC::setGenericResult)
+      .check();
+}
+
+TEST(SurveyClassesTest, FreeCode) {
+  ClassRules<FreeCodeC>()
+      .value(&FreeCodeC::setTimeStamp, &FreeCodeC::getTimeStamp, 2.5)
+      .reference(&FreeCodeC::setCreatorApplication, &FreeCodeC::getCreatorApplication)
       .check();
 }

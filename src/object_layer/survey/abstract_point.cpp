@@ -1,0 +1,19 @@
+#include "object_layer/survey/abstract_point.h"
+
+namespace ODM {
+
+AbstractPointC::AbstractPointC(wchar_t const* pointId)
+    : pointId_(checkedText<MAX_POINT_ID_SIZE>(pointId)) {}
+
+AbstractPointC::AbstractPointC(ObjectIdC const& id, wchar_t const* pointId, std::uint32_t status)
+    : pointId_(checkedText<MAX_POINT_ID_SIZE>(pointId)), status_(status) {
+  becomeStored(id);
+}
+
+AbstractPointC::~AbstractPointC() = default;
+
+bool AbstractPointC::isEqual(AbstractPointC const& other) const {
+  return status_ == other.status_ && pointId_ == other.pointId_;
+}
+
+}  // namespace ODM

@@ -1,0 +1,103 @@
+#include "object_layer/survey/application.h"
+
+#include <cfloat>
+
+#include "object_layer/core/variant.h"
+#include "object_layer/survey/point_result.h"
+#include "object_layer/survey/znt_measurement.h"
+
+namespace ODM {
+
+namespace {
+
+constexpr std::uint32_t firstFreeType = 15000;
+constexpr std::uint32_t lastType = 65535;
+
+std::uint32_t checkedType(std::uint32_t type) {
+  if (type > lastType) {
+    raise(20051);
+  }
+  return type;
+}
+
+// Whether the one has no results, or the other has equal ones.
+bool covers(OwnedResultC const& other, OwnedResultC const& own) {
+  return own.peek() == nullptr || (other.peek() != nullptr && *own.peek() == *other.peek());
+}
+
+}  // namespace
+
+ApplicationC::ApplicationC(ApplDomainKindT domainKind, std::uint32_t type)
+    : domainKind_(domainKind), type_(checkedType(type)) {}
+
+ApplicationC::ApplicationC(wchar_t const* applId, ApplDomainKindT domainKind, std::uint32_t type)
+    : applId_(checkedText<MAX_APPL_ID_SIZE>(applId)),
+      domainKind_(domainKind),
+      type_(checkedType(type)) {}
+
+ApplicationC::ApplicationC(ObjectIdC const& id, wchar_t const* applId, std::uint32_t version,
+                           ApplDomainKindT domainKind, std::uint32_t type, std::uint32_t infoFlag,
+                           std::uint32_t linkedObjectStatus, double creationTime,
+                           double modificationTime, std::unique_ptr<GenericResultC> genericSettings,
+                           std::unique_ptr<GenericResultC> genericResult,
+                           d_RefC<InstrumentInfoC> const& instrumentInfo,
+                           d_RefC<ZNTInstrumentSetupC> const& instrumentSetup)
+    : applId_(checkedText<MAX_APPL_ID_SIZE>(applId)),
+      version_(version),
+      domainKind_(domainKind),
+      type_(type),
+      infoFlag_(infoFlag),
+      linkedObjectStatus_(linkedObjectStatus),
+      creationTime_(creationTime),
+      modificationTime_(modificationTime),
+      genericSettings_(*this, std::move(genericSettings)),
+      genericResult_(*this, std::move(genericResult)),
+      instrumentInfo_(instrumentInfo),
+      instrumentSetup_(instrumentSetup) {
+  becomeStored(id);
+}
+
+ApplicationC::~ApplicationC() = default;
+
+void ApplicationC::setApplType(std::uint32_t type) {
+  const bool isFixed = type_ != 0 && type_ < firstFreeType;
+  if (isFixed || type < firstFreeType) {
+    raise(20051);
+  }
+  set(type_, checkedType(type));
+}
+
+PointResultSetC const& ApplicationC::getPointResultSet() const {
+  return pointResults_.get(this);
+}
+
+ZNTMeasurementSetC const& ApplicationC::getZNTMeasurementSet() const {
+  return measurements_.get(this);
+}
+
+bool ApplicationC::hasPointResults() const {
+  return !getPointResultSet().isEmpty();
+}
+
+bool ApplicationC::hasZNTMeasurements() const {
+  return !getZNTMeasurementSet().isEmpty();
+}
+
+bool ApplicationC::isEqual(ApplicationC const& other, bool compareReferences) const {
+  return domainKind_ == other.domainKind_ && infoFlag_ == other.infoFlag_ &&
+         linkedObjectStatus_ == other.linkedObjectStatus_ && type_ == other.type_ &&
+         version_ == other.version_ &&
+         (!compareReferences || (instrumentInfo_ == other.instrumentInfo_ &&
+                                 instrumentSetup_ == other.instrumentSetup_)) &&
+         applId_ == other.applId_ &&
+         compareApprox(creationTime_, other.creationTime_, DBL_EPSILON) == 0 &&
+         compareApprox(modificationTime_, other.modificationTime_, DBL_EPSILON) == 0 &&
+         covers(other.genericSettings_, genericSettings_) &&
+         covers(other.genericResult_, genericResult_);
+}
+
+void ApplicationC::listParts(PartsC& parts) {
+  parts.add(instrumentInfo_, instrumentSetup_, genericResult_, genericSettings_);
+}
+
+}  // namespace ODM

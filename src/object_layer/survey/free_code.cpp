@@ -1,0 +1,22 @@
+#include "object_layer/survey/free_code.h"
+
+namespace ODM {
+
+FreeCodeC::FreeCodeC(ObjectIdC const& id, double timeStamp,
+                     d_RefC<ApplicationC> const& creatorApplication)
+    : timeStamp_(timeStamp), creatorApplication_(creatorApplication) {
+  becomeStored(id);
+}
+
+FreeCodeC::~FreeCodeC() = default;
+
+void FreeCodeC::listParts(PartsC& parts) {
+  parts.add(creatorApplication_);
+}
+
+bool FreeCodeApplicationFilterC::meets_condition(FreeCodeC const* code) const {
+  return requiredObject(code).getCreatorApplication().getObjectId().getUniqueId() ==
+         application_.getObjectId().getUniqueId();
+}
+
+}  // namespace ODM

@@ -1,0 +1,113 @@
+// What is particular to single classes of the survey.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <string>
+
+#include "object_layer/core/transaction.h"
+#include "object_layer/note.h"
+#include "object_layer/survey/application.h"
+#include "object_layer/survey/gps_reference_station.h"
+#include "object_layer/survey/point_result.h"
+#include "object_layer/survey/vector.h"
+#include "object_layer/survey/znt_measurement.h"
+#include "support/memory_storage.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+TEST(ApplicationTest, KeepsTheTypeThatItWasMadeWith) {
+  EXPECT_EQ(errorOf([] { ApplicationC application(0, 65536); }), 20051U);
+  const struct {
+    std::uint32_t from, to, error;
+  } cases[] = {{0, 14999, 20051},     {0, 15000, 0},     {0, 65535, 0}, {0, 65536, 20051},
+               {14999, 15000, 20051}, {15000, 20000, 0}, {7, 7, 20051}};
+  for (auto const& each : cases) {
+    ApplicationC application(0, each.from);
+    EXPECT_EQ(errorOf([&] { application.setApplType(each.to); }), each.error);
+    EXPECT_EQ(application.getApplType(), each.error == 0 ? each.to : each.from);
+  }
+}
+
+TEST(ApplicationTest, ComparesTheResultsThatItHas) {
+  ApplicationC without;
+  ApplicationC with;
+  with.getGenericSettings("settings");
+  EXPECT_TRUE(without.isEqual(with, true));
+  EXPECT_FALSE(with.isEqual(without, true));
+  without.getGenericSettings("others");
+  EXPECT_FALSE(without.isEqual(with, true));
+}
+
+TEST(MeasurementParentFilterTest, ComparesWholeIdentities) {
+  MemoryStorages storages;
+  MemoryJob a(storages, "A");
+  MemoryJob b(storages, "B");
+  const auto reference = [](MemoryJob const& job, DomainClassIDEnumT classId) {
+    return d_Ref_AnyC(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), classId, 5));
+  };
+  ZNTMeasurementC measurement;
+  ZNTMeasParentFilterC filter{d_Ref_AnyC()};
+  EXPECT_TRUE(filter.meets_condition(&measurement));
+  measurement.setApplication(d_RefC<ApplicationC>(reference(a, 3)));
+  filter.setParent(reference(b, 3));
+  EXPECT_FALSE(filter.meets_condition(&measurement));
+  EXPECT_EQ(errorOf([&] { filter.setParent(reference(a, 2)); }), 20005U);
+  EXPECT_EQ(filter.getParent(), reference(b, 3));
+}
+
+TEST(GpsReferenceStationTest, ExchangesStationData) {
+  MemoryStorages storages;
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  auto* const station = createObject<GpsReferenceStationC>(&job.database);
+  station->setReferencePositionType(0x102);
+  station->setHorizontalAntennaOffset(0.5F);
+  station->setAntennaName(L"old");
+  transaction.checkpoint();
+
+  SDI::GPSRefStationDataImplC data;
+  station->getStationData(data);
+  EXPECT_EQ(data.positionType, 2);
+  EXPECT_EQ(data.antennaMeasFlag, 1);
+  EXPECT_STREQ(data.antennaName, L"old");
+
+  std::fill(std::begin(data.antennaName), std::end(data.antennaName), L'x');  // not terminated
+  data.antennaMeasFlag = 0;
+  station->setStationData(data);
+  EXPECT_EQ(station->getState(), d_ObjectC::State::modified);
+  EXPECT_EQ(station->getAntennaName(), std::wstring(30, L'x'));
+  EXPECT_EQ(station->getAntennaMeasType(), 1);
+  EXPECT_EQ(station->getHorizontalAntennaOffset(), 0.5F);
+}
+
+TEST(VectorTest, ComparesNearlyEqualValues) {
+  VectorC vector(L"v");
+  vector.setHorizDistance(100);
+  VectorC other(vector);
+  other.setHorizDistance(std::nextafter(100.0, 101.0));
+  EXPECT_TRUE(vector.isEqual(other, true));
+  other.setHorizDistance(100.001);
+  EXPECT_FALSE(vector.isEqual(other, true));
+  other = vector;
+  other.setBearing({0, 1, false, 0});
+  EXPECT_FALSE(vector.isEqual(other, true));
+}
+
+// A refused object from storage frees what it was given to own.
+TEST(StoredObjectsTest, AreRefusedWithTextsThatAreTooLong) {
+  struct Observer : GenericResultObserverI {
+    void notify(std::uint32_t kind, GenericResultC*) override { destroyed += kind == 1; }
+    int destroyed = 0;
+  } observer;
+  auto result = std::make_unique<GenericResultC>("", 100);
+  result->setObserver(&observer);
+  const d_ObjectC::ObjectIdC id;
+  EXPECT_EQ(
+      errorOf([&] { PointResultC(id, "12345678901234567", 0, std::move(result), 0, {}, {}, 0); }),
+      20027U);
+  EXPECT_EQ(observer.destroyed, 1);
+}
