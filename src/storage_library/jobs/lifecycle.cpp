@@ -24,7 +24,7 @@ namespace {
 // The first free one of PRJ0001 to PRJ0999.
 Status chooseFileName(const std::set<std::string>& taken, KV7_PROJECT& project) {
   for (int number = 1; number <= 999; ++number) {
-    char name[8];
+    char name[16];
     std::snprintf(name, sizeof name, "PRJ%04d", number);
     copyText(project.name, name, sizeof name);
     if (taken.count(name) == 0) {

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <initializer_list>
 
+#include "storage_library/jobs/spatial_index.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;
@@ -269,6 +270,13 @@ FILTER(KV7_ZNTMEASFILTER, measurements, ZNTMeasFilter)
 FILTER(KV7_CODEDESCRFILTER, codeDescriptors, CodeDescrFilter)
 FILTER(KV7_FEATUREFILTER, features, FeatureFilter)
 FILTER(KV7_FEATURE_RESULT_FILTER, featureResults, FeatureResultFilter)
+
+short KV7_SetQuadTreeActive(short handle, std::uint16_t isActive) {
+  return onJob(handle, [&](Job& job) {
+    job.spatialIndex().isOn = isActive != 0;
+    return Status::ok;
+  });
+}
 
 short KV7_ClearFilter(short handle, KV7_RECTYPE recordClass) {
   return onJob(handle, [&](Job& job) {

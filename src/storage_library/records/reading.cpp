@@ -104,7 +104,9 @@ Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
     (void)KV7_LoadKeyReservation(job, row.id);
   }
   if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
-    return isCoordinateSystem(row) && status != Status::noFile ? status : Status::noMoreRecords;
+    return status == Status::noMemory || (isCoordinateSystem(row) && status != Status::noFile)
+               ? status
+               : Status::noMoreRecords;
   }
   StoredRecord record;
   const Status status = readOn(job, row, structure, &state, sequence, scanAllowance, record);

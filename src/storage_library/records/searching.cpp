@@ -181,7 +181,9 @@ Status findRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
   // An iteration can begin here although nothing is found.
   state = {.recordNumber = 0, .index = key->index};
   if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
-    return isCoordinateSystem(row) && status != Status::noFile ? status : Status::notFound;
+    return status == Status::noMemory || (isCoordinateSystem(row) && status != Status::noFile)
+               ? status
+               : Status::notFound;
   }
   const std::uint16_t indexBefore =
       job.currentIndex(isCoordinateSystem(row) ? KV7_RECTYPE::LocalGridModel : row.id);
