@@ -163,9 +163,6 @@ int KeyRules::compare(int index, const std::uint8_t* a, const std::uint8_t* b) c
     return compareFixed(type, a, b);
   }
   if (type == 0) {
-    if (a[0] == 0 && b[0] == 0) {  // as all keys of the records themselves
-      return 0;
-    }
     return std::strcmp(reinterpret_cast<const char*>(a), reinterpret_cast<const char*>(b));
   }
   if (type == 8) {

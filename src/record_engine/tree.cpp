@@ -34,7 +34,10 @@ bool Tree::isBefore(Entry entry, const Bound& bound) const {
   if (bound.where == Bound::beforeIndex || bound.where == Bound::behindIndex) {
     return bound.where == Bound::behindIndex;
   }
-  if (const int order = rules_.compare(bound.index, entry.key(), bound.key); order != 0) {
+  // Records themselves have empty texts as keys.
+  const bool hasKeys = bound.index != recordIndex || *entry.key() != 0 || *bound.key != 0;
+  if (const int order = hasKeys ? rules_.compare(bound.index, entry.key(), bound.key) : 0;
+      order != 0) {
     return order < 0;
   }
   if (bound.where == Bound::beforeKey || bound.where == Bound::behindKey) {
@@ -49,12 +52,21 @@ bool Tree::isBefore(Entry entry, const Bound& bound) const {
 int Tree::search(const Page& page, const Bound& bound) const {
   int low = 0;
   int high = page.count();
-  if (bound.index == recordIndex && high > 2) {
-    // Most numbers follow one another without gaps: then the place can be computed.
+  if (bound.index == recordIndex && bound.where == Bound::at && high > 2) {
+    // Numbers mostly follow one another. Then a leaf has the record at their distance, and in the
+    // nodes above the place can be guessed.
     const std::int64_t first = page.entry(0).value();
-    const std::int64_t last = page.entry(high - 1).value();
-    if (first < bound.value && bound.value < last) {
-      const auto guess = static_cast<int>((bound.value - first) * (high - 1) / (last - first));
+    const std::int64_t distance = bound.value - first;
+    if (distance >= 0 && distance < high) {
+      const Entry there = page.entry(static_cast<int>(distance));
+      if (there.index() == recordIndex && there.value() == bound.value &&
+          there.piece() == bound.piece) {
+        return static_cast<int>(distance);
+      }
+    }
+    const std::int64_t range = page.entry(high - 1).value() - first;
+    if (distance > 0 && distance < range) {
+      const auto guess = static_cast<int>(distance * (high - 1) / range);
       if (isBefore(page.entry(guess), bound)) {
         low = guess + 1;
       } else if (guess == 0 || isBefore(page.entry(guess - 1), bound)) {

@@ -322,6 +322,7 @@ Status Job::close(int number) {
     return geometry_->Close() < 0 ? Status::cannotClose : Status::ok;
   }
   lastDelivery_.fill({});
+  lastNamed_.fill({});
   IDX_FILE& file = files_[number];
   if (!usage_[number].changed) {
     file.forbidChanges();

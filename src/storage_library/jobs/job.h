@@ -101,6 +101,8 @@ public:
     std::uint64_t changeMark = 0;
   };
   Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[static_cast<int>(id)]; }
+  /// The same for the record that a new one named last: many in a row name the same ones.
+  Delivery& lastNamed(KV7_RECTYPE id) { return lastNamed_[static_cast<int>(id)]; }
 
   // ---- Files, opened when they are needed and then until the job is closed
 
@@ -165,6 +167,7 @@ private:
 
   std::array<std::uint16_t, 81> currentIndex_;
   std::array<Delivery, 81> lastDelivery_;
+  std::array<Delivery, 81> lastNamed_;
   std::array<IDX_FILE, fileCount> files_;
   std::array<Usage, fileCount> usage_;
   GMP::RefCountPtrC<GMP::DataFileC> geometry_;

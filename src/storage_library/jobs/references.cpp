@@ -87,12 +87,20 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
     if (link.to == KV7_RECTYPE{}) {
       continue;
     }
+    // A point may be deleted and still be there.
+    const bool isOfPoint = id == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo;
+    IDX_FILE& file = job.file(*recordClass(link.to));
+    Job::Delivery& known = job.lastNamed(link.to);
+    if (!found && !isOfPoint && known.number == number &&
+        known.changeMark == IDX_GetChangeMark(file)) {
+      continue;
+    }
     StoredRecord record;
     if (KV7_ReadByKey(job, link.to, number, record) != Status::ok) {
       return Status::notFound;
     }
-    if (id == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo &&
-        (record.as<PointRecord>().data.info.InfFlg & deletedPoint) != 0) {
+    known = {.number = number, .changeMark = IDX_GetChangeMark(file)};
+    if (isOfPoint && (record.as<PointRecord>().data.info.InfFlg & deletedPoint) != 0) {
       return Status::notFound;
     }
     if (found) {
