@@ -368,6 +368,19 @@ TEST_F(Writing, WhatIsNamedIsNotDeleted) {
   expectNamed(Application, otherApplication,
               KV7_FEATURE_RESULTS{0, otherApplication, features[0], 0, 0, 0, "r"}, job);
 
+  const std::uint32_t ofPoint = addApplication(3);
+  const std::uint32_t ofFeature = addApplication(4);
+  KV7_PNTCOORD point;
+  setText(point.info.PointID, "by an application");
+  point.coord.ApNum = ofPoint;
+  insert(job, Point, point);
+  KV7_FEATUREDATA feature;
+  setText(feature.FeatId, "by an application");
+  feature.ApplN = ofFeature;
+  insert(job, Feature, feature);
+  EXPECT_TRUE(isNamed(Application, ofPoint, job));
+  EXPECT_TRUE(isNamed(Application, ofFeature, job));
+
   expectNamed(Feature, features[3], KV7_FEATURERELATION{0, features[3], features[4]}, job);
   expectNamed(Feature, features[3], KV7_FEATURERELATION{0, features[4], features[3]}, job);
   expectNamed(Feature, features[3], KV7_FEATURE_RESULTS{0, application, features[3], 0, 0, 0, "r"},

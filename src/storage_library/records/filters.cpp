@@ -121,9 +121,9 @@ bool acceptsType(const KV7_APPLFILTER& filter, std::uint32_t type) {
   return filter.typeMode == 0 || passesList(filter.typeMode, filter.types, filter.typeCount, type);
 }
 
-bool acceptsApplication(const RecordFilters& filters, const void* structure) {
-  const KV7_APPLFILTER& filter = filters.applications.filter;
-  const auto& application = *static_cast<const KV7_APPLICATION*>(structure);
+bool acceptsApplication(Job& job, StoredRecord& record) {
+  const KV7_APPLFILTER& filter = filtersOf(job).applications.filter;
+  const auto& application = record.as<KV7_APPLICATION>();
   return acceptsType(filter, application.Type) &&
          (filter.domainMode == 0 ||
           passesList(filter.domainMode, filter.domains, filter.domainCount, application.DomK));
@@ -159,9 +159,9 @@ bool acceptsPointResultKey(const RecordFilters& filters, int index, const IDX_KE
   return acceptsResultKey(filter, filter.techPointKey, index, key);
 }
 
-bool acceptsPointResult(const RecordFilters& filters, const void* structure) {
-  const KV7_PNTRESFILTER& filter = filters.pointResults.filter;
-  const auto& result = *static_cast<const KV7_PNT_RESULTS*>(structure);
+bool acceptsPointResult(Job& job, StoredRecord& record) {
+  const KV7_PNTRESFILTER& filter = filtersOf(job).pointResults.filter;
+  const auto& result = record.as<KV7_PNT_RESULTS>();
   return isAskedFor(filter.applicationKey, result.ApNum) &&
          isAskedFor(filter.techPointKey, result.TPNum) && hasRole(filter, result.Role) &&
          passesMasks(result.PRFlg, filter.positiveMode, filter.positiveMask, filter.negativeMode,
@@ -173,9 +173,9 @@ bool acceptsFeatureResultKey(const RecordFilters& filters, int index, const IDX_
   return acceptsResultKey(filter, filter.featureKey, index, key);
 }
 
-bool acceptsFeatureResult(const RecordFilters& filters, const void* structure) {
-  const KV7_FEATURE_RESULT_FILTER& filter = filters.featureResults.filter;
-  const auto& result = *static_cast<const KV7_FEATURE_RESULTS*>(structure);
+bool acceptsFeatureResult(Job& job, StoredRecord& record) {
+  const KV7_FEATURE_RESULT_FILTER& filter = filtersOf(job).featureResults.filter;
+  const auto& result = record.as<KV7_FEATURE_RESULTS>();
   return isAskedFor(filter.applicationKey, result.ApplNr) &&
          isAskedFor(filter.featureKey, result.FeatNr) && hasRole(filter, result.Role) &&
          passesMasks(result.Flag, filter.positiveMode, filter.positiveMask, filter.negativeMode,
@@ -196,9 +196,9 @@ bool acceptsMeasurementKey(const RecordFilters& filters, int index, const IDX_KE
   return isAskedFor(filter.applicationKey, application);
 }
 
-bool acceptsMeasurement(const RecordFilters& filters, const void* structure) {
-  const KV7_ZNTMEASFILTER& filter = filters.measurements.filter;
-  const auto& measurement = *static_cast<const KV7_ZNT_MEASUREMENT*>(structure);
+bool acceptsMeasurement(Job& job, StoredRecord& record) {
+  const KV7_ZNTMEASFILTER& filter = filtersOf(job).measurements.filter;
+  const auto& measurement = record.as<KV7_ZNT_MEASUREMENT>();
   return isAskedFor(filter.applicationKey, measurement.ApplN) &&
          isAskedFor(filter.techPointKey, measurement.ReTPN) &&
          passesMasks(measurement.State, filter.positiveMode, filter.positiveMask,
@@ -215,9 +215,9 @@ bool acceptsCodeDescriptorKey(const RecordFilters& filters, int index, const IDX
   return index != 6 || acceptsGroup(filters.codeDescriptors.filter, keyAs<std::uint32_t>(key));
 }
 
-bool acceptsCodeDescriptor(const RecordFilters& filters, const void* structure) {
-  const KV7_CODEDESCRFILTER& filter = filters.codeDescriptors.filter;
-  const auto& descriptor = *static_cast<const KV7_CODE_DESCRIPTOR*>(structure);
+bool acceptsCodeDescriptor(Job& job, StoredRecord& record) {
+  const KV7_CODEDESCRFILTER& filter = filtersOf(job).codeDescriptors.filter;
+  const auto& descriptor = record.as<KV7_CODE_DESCRIPTOR>();
   return acceptsGroup(filter, descriptor.CDeGrpNum) &&
          (filter.intendedUseMode == 0 || passesList(filter.intendedUseMode, filter.intendedUses,
                                                     filter.intendedUseCount, descriptor.CDeIntUse));

@@ -9,7 +9,7 @@
 #include <iterator>
 #include <span>
 
-#include "storage_library/jobs/job.h"
+#include "storage_library/jobs/record_support.h"
 
 namespace surveyjob::storage {
 
@@ -38,7 +38,7 @@ struct FilterRules {
   bool (*isOn)(const RecordFilters& filters);
   /// What the entry of an index alone tells: false when the record need not be read.
   bool (*acceptsKey)(const RecordFilters& filters, int index, const IDX_KEY& key);
-  bool (*accepts)(const RecordFilters& filters, const void* structure);
+  bool (*accepts)(Job& job, StoredRecord& record);
 };
 
 extern const FilterRules applicationFilter;

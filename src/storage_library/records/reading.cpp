@@ -78,8 +78,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   for (;;) {
     if (filter->acceptsKey(filters, index, IDX_CurrentKey(file, index))) {
       const Status status = fetch(job, row, true, record);
-      if (status == Status::ok &&
-          filter->accepts(filters, record.buffer.bytes + row.structureOffset)) {
+      if (status == Status::ok && filter->accepts(job, record)) {
         return Status::ok;
       }
       // A damaged code descriptor is passed over.
@@ -98,8 +97,8 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   }
 }
 
-Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
-                  KV7_SEQUENCE sequence, std::uint32_t scanAllowance) {
+Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERATORSTATE& state,
+                   KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
   if (recordRules(row.id).reservation != Reservation::none) {
     (void)KV7_LoadKeyReservation(job, row.id);
   }
@@ -108,13 +107,21 @@ Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
                ? status
                : Status::noMoreRecords;
   }
-  StoredRecord record;
-  const Status status = readOn(job, row, structure, &state, sequence, scanAllowance, record);
-  if (status == Status::ok || status == Status::scanAllowanceUsed) {
+  const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record);
+  if (isDelivered(status)) {
     state.recordNumber = record.number;
     state.index = job.currentIndex(row.id);
     setCurrentIndex(job, row, state.index);
     job.lastDelivery(row.id) = {record.number, state.index, IDX_GetChangeMark(job.file(row))};
+  }
+  return status;
+}
+
+Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
+                  KV7_SEQUENCE sequence, std::uint32_t scanAllowance) {
+  StoredRecord record;
+  const Status status = readInOrder(job, row, structure, state, sequence, scanAllowance, record);
+  if (isDelivered(status)) {
     record.giveTo(structure);
   }
   return status;

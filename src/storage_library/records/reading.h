@@ -37,6 +37,11 @@ constexpr KV7_SEQUENCE onwards(KV7_COMPTYPE comparison) {
              : KV7_SEQUENCE::Next;
 }
 
+/// Whether a search or a read with this status has a record for the caller.
+constexpr bool isDelivered(Status status) {
+  return status == Status::ok || status == Status::scanAllowanceUsed;
+}
+
 /// Whether the record on which the class's file stands is one of the class.
 bool standsOnClass(Job& job, const RecordClass& row);
 

@@ -1,5 +1,14 @@
 // What the exported functions do, the same for all classes. Each works inside the frame of
-// jobs/job.h; `structure` is the caller's, of the class of `row`.
+// jobs/job.h; `structure` is the caller's, of the class of `row`:
+//
+//   short KV7_Add(short handle, KV7_FREECODE& record) {
+//     return onJob(handle, [&](Job& job) {
+//       return addRecord(job, *recordClass(KV7_RECTYPE::FreeCode), &record);
+//     });
+//   }
+//
+// What differs from class to class stands in tables: record_rules.cpp (checks, filters, ...) and
+// search_keys.cpp, beside those of schema/.
 #pragma once
 
 #include "storage_library/records/reading.h"
@@ -14,6 +23,14 @@ Status findRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
                   KV7_KEYTYPE key, KV7_COMPTYPE comparison, std::uint32_t scanAllowance);
 Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
                   KV7_SEQUENCE sequence, std::uint32_t scanAllowance);
+
+/// The same as find and read, for structures that do not take their record as it is.
+Status searchRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
+                    KV7_KEYTYPE key, KV7_COMPTYPE comparison, std::uint32_t scanAllowance,
+                    StoredRecord& record);
+Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERATORSTATE& state,
+                   KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record);
+
 Status reserveNumber(Job& job, const RecordClass& row, void* structure);
 
 /// Reads the coordinate systems of the job's transformation set into its state. Done when a job
@@ -22,7 +39,7 @@ void cacheCoordinateSystems(Job& job);
 
 }  // namespace surveyjob::storage
 
-/// Who forbids a delete: a soft one leaves the record in its file.
+/// A soft delete only marks the record.
 enum class DeleteMode { soft = 1, hard = 2 };
 
 /// referenceViolated when another record names the record of this number. Afterwards the class's

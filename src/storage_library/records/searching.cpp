@@ -168,8 +168,9 @@ private:
 
 }  // namespace
 
-Status findRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
-                  KV7_KEYTYPE keyType, KV7_COMPTYPE comparison, std::uint32_t scanAllowance) {
+Status searchRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
+                    KV7_KEYTYPE keyType, KV7_COMPTYPE comparison, std::uint32_t scanAllowance,
+                    StoredRecord& record) {
   const SearchKey* key = searchKey(row.id, keyType);
   if (!key) {
     return Status::badKeyType;
@@ -191,7 +192,6 @@ Status findRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
 
   IDX_READBRACKET reading(job.file(row));
   Search search(job, row, *key, comparison, structure);
-  StoredRecord record;
   Status status = search.find(record);
   const bool isFiltered = rules.filter && rules.filter->isOn(filtersOf(job));
   const bool findsNeighbours =
@@ -210,16 +210,24 @@ Status findRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
     } else if (number != 0 || isForwards) {  // there is nothing before 0
       status = readOnFrom(number, structure);
     }
-  } else if (status == Status::ok && isFiltered &&
-             !rules.filter->accepts(filtersOf(job), record.buffer.bytes + row.structureOffset)) {
+  } else if (status == Status::ok && isFiltered && !rules.filter->accepts(job, record)) {
     status = readOnFrom(record.number, record.buffer.bytes + row.structureOffset);
-    const bool isDelivered = status == Status::ok || status == Status::scanAllowanceUsed;
-    if (isDelivered && comparison == KV7_COMPTYPE::Equal && !search.isEqual(record)) {
+    if (isDelivered(status) && comparison == KV7_COMPTYPE::Equal && !search.isEqual(record)) {
       status = Status::notFound;
     }
   }
-  if (status == Status::ok || status == Status::scanAllowanceUsed) {
+  if (isDelivered(status)) {
     state.recordNumber = record.number;
+  }
+  return status;
+}
+
+Status findRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
+                  KV7_KEYTYPE key, KV7_COMPTYPE comparison, std::uint32_t scanAllowance) {
+  StoredRecord record;
+  const Status status =
+      searchRecord(job, row, structure, state, key, comparison, scanAllowance, record);
+  if (isDelivered(status)) {
     record.giveTo(structure);
   }
   return status;
