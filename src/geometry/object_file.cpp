@@ -248,7 +248,7 @@ ResultT ObjectFile::take(std::size_t size, std::uint32_t& id) {
       return Failed;
     }
     if (head.state == Head::free && head.k == k && head.checksum == head.checksumOfLink(place) &&
-        taken_.insert(place).second) {
+        taken_.try_emplace(place, k, head.value).second) {
       header_.free[k] = head.value;
       id = place;
       return 0;
@@ -267,6 +267,14 @@ ResultT ObjectFile::take(std::size_t size, std::uint32_t& id) {
 void ObjectFile::takeBack(const Header& checkpoint) {
   header_.end = checkpoint.end;
   header_.free = checkpoint.free;
+  for (const auto& [place, was] : taken_) {
+    Head head;
+    head.state = Head::free;
+    head.k = static_cast<std::uint8_t>(was.k);
+    head.value = was.next;
+    head.checksum = head.checksumOfLink(place);
+    static_cast<void>(writeHead(place, head));  // if it fails, its room is lost
+  }
   taken_.clear();
   std::uint64_t size = 0;
   if (file_.size(size) == FileError::none && size > header_.end * unit) {
@@ -334,15 +342,15 @@ ResultT ObjectFile::flush() {
 }
 
 ResultT ObjectFile::finish(std::uint32_t level) {
+  if (std::max(level, securityLevel_) >= 2) {
+    if (heldFlushes_ > 0) {
+      flushWaits_ = true;
+    } else if (flush() != 0) {
+      return Failed;
+    }
+  }
   taken_.clear();
-  if (std::max(level, securityLevel_) < 2) {
-    return 0;
-  }
-  if (heldFlushes_ > 0) {
-    flushWaits_ = true;
-    return 0;
-  }
-  return flush();
+  return 0;
 }
 
 ResultT ObjectFile::OneFlush::end() {

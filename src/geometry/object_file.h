@@ -34,7 +34,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
-#include <unordered_set>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/file.h"
@@ -100,7 +100,10 @@ public:
     bool marked = false;
     bool operator==(const Header&) const = default;
   };
-  Header checkpoint() const { return header_; }
+  Header checkpoint() {
+    taken_.clear();
+    return header_;
+  }
   void takeBack(const Header& checkpoint);
   GMP::ResultT take(std::size_t size, std::uint32_t& id);
   GMP::ResultT write(std::uint32_t id, std::span<const std::byte> content,
@@ -128,8 +131,12 @@ private:
   std::uint32_t session_ = 1;
   std::uint32_t heldFlushes_ = 0;
   bool flushWaits_ = false;
-  std::unordered_set<std::uint32_t> taken_;  // free places that may not be written yet
-  std::vector<std::byte> buffer_;            // one place
+  struct FreePlace {
+    unsigned k;
+    std::uint32_t next;
+  };
+  std::unordered_map<std::uint32_t, FreePlace> taken_;  // by what is not finished yet
+  std::vector<std::byte> buffer_;                       // one place
 };
 
 }  // namespace surveyjob::geometry

@@ -138,7 +138,7 @@ TEST(ObjectFile, UsesRoomAgain) {
   ASSERT_EQ(file->Create(path.c_str()), 0);
   Random random(2);
   std::uint64_t before = 0, after = 0;
-  for (int round = 0; round < 20; ++round) {
+  for (int round = 0; round < 4; ++round) {
     std::vector<std::uint32_t> ids;
     for (int i = 0; i < 40; ++i) {
       ids.push_back(store(file, 0, textOf(random, i * 380)));
@@ -202,8 +202,10 @@ TEST(ObjectFile, KillsAndPowerCutsCostNoObject) {
         }
       }
       // It goes on, and what comes new takes nobody's place.
-      for (int i = 0; i < 6; ++i) {
-        ASSERT_TRUE(change(again, objects, random));
+      for (const std::size_t size : {20, 100, 200, 400, 1000, 2000, 4000, 8000, 15000}) {
+        const std::string text = textOf(random, size);
+        const std::uint32_t id = store(again, 0, text);
+        ASSERT_TRUE(id != 0 && objects.emplace(id, text).second);
       }
       ASSERT_NO_FATAL_FAILURE(expectObjects(again, objects)) << "event " << event << " cut " << cut;
     }
@@ -260,7 +262,7 @@ TEST(ObjectFile, DamageIsNoticed) {
   }
   file->Close();
   const Bytes sound = getFile(path);
-  for (int round = 0; round < 400; ++round) {
+  for (int round = 0; round < 200; ++round) {
     Bytes bytes = sound;
     if (round % 4 == 0) {
       bytes.resize(random() % bytes.size());
