@@ -13,9 +13,9 @@ using enum KV7_SEQUENCE;
 
 constexpr int amount = 3;
 
-class EveryClass : public RecordTest {
+class EveryClass : public RecordTest, public testing::WithParamInterface<KV7_OPENMODE> {
 protected:
-  EveryClass() {
+  EveryClass() : RecordTest(GetParam()) {
     for (int i = 0; i < amount; ++i) {
       const std::string name = std::to_string(i);
       applications[i] = addApplication(i + 1);
@@ -152,7 +152,7 @@ protected:
   char part[8] = "a part";
 };
 
-TEST_F(EveryClass, Codes) {
+TEST_P(EveryClass, Codes) {
   live<KV7_CODEGROUP>(
       CodeGroup,
       [](int i) {
@@ -207,7 +207,7 @@ TEST_F(EveryClass, Codes) {
       [](KV7_ATTRIB_INSTANCE& instance) { instance.blobSize = 3; }, job);
 }
 
-TEST_F(EveryClass, ApplicationsAndResults) {
+TEST_P(EveryClass, ApplicationsAndResults) {
   live<KV7_APPLICATION>(
       Application,
       [&](int i) {
@@ -261,7 +261,7 @@ TEST_F(EveryClass, ApplicationsAndResults) {
       [](KV7_ATTACHMENT& attachment) { attachment.Kind = 1; }, job);
 }
 
-TEST_F(EveryClass, Instruments) {
+TEST_P(EveryClass, Instruments) {
   live<KV7_ZNT_CORRECTION>(
       ZntCorrection,
       [](int i) {
@@ -307,7 +307,7 @@ TEST_F(EveryClass, Instruments) {
       [](KV7_ZNT_MEASUREMENT& measurement) { measurement.face = 1; }, job);
 }
 
-TEST_F(EveryClass, FeaturesAndRoads) {
+TEST_P(EveryClass, FeaturesAndRoads) {
   live<KV7_FEATURERELATION>(
       FeatureRelation,
       [&](int i) {
@@ -339,7 +339,7 @@ TEST_F(EveryClass, FeaturesAndRoads) {
       [](KV7_ROAD_PATHSTATION& station) { station.EndStation = 7; }, job);
 }
 
-TEST_F(EveryClass, CoordinateSystems) {
+TEST_P(EveryClass, CoordinateSystems) {
   for (const short handle : {short{0}, job}) {
     live<KV7_REFELLIPS>(
         Ellipsoid,
@@ -389,6 +389,12 @@ TEST_F(EveryClass, CoordinateSystems) {
         [](KV7_TRFSET& set) { set.kind = 7; }, handle, handle == 0 ? amount : 1);
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(, EveryClass,
+                         testing::Values(KV7_OPENMODE::Exclusive, KV7_OPENMODE::Shared),
+                         [](const auto& info) {
+                           return info.param == KV7_OPENMODE::Shared ? "Shared" : "Exclusive";
+                         });
 
 }  // namespace
 }  // namespace surveyjob::test

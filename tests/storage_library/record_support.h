@@ -21,7 +21,7 @@ bool isSame(KV7_RECTYPE id, const void* a, const void* b);
 
 class RecordTest : public JobTest {
 protected:
-  RecordTest() : job(newJob("Job")) {}
+  explicit RecordTest(KV7_OPENMODE mode = KV7_OPENMODE::Exclusive) : job(newJob("Job", mode)) {}
 
   /// Adds a record and gives its number.
   template <class Structure>

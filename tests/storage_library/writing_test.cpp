@@ -2,7 +2,9 @@
 #include <functional>
 #include <limits>
 
+#include "storage_library/jobs/library.h"
 #include "storage_library/record_support.h"
+#include "support/disk.h"
 
 namespace surveyjob::test {
 namespace {
@@ -473,6 +475,57 @@ TEST_F(Writing, APointIsHeldByItsCoordinates) {
   EXPECT_EQ(check(DeleteMode::soft), KV7_OK);
   add(KV7_CODE_INSTANCE{0, 1, 0, point, add(code("A"))});
   EXPECT_EQ(check(DeleteMode::soft), KV7_REFERENCE_VIOLATED);
+}
+
+// Each call to the disk fails once, up to the one that completes the change.
+TEST_F(Writing, AFailingDiskLeavesAllAsItWas) {
+  KV7_REFELLIPS sphere = ellipsoid("sphere", 0);
+  ASSERT_EQ(KV7_Add(job, sphere), KV7_OK);
+  const auto failEachCall = [&](const std::function<short()>& work,
+                                const std::function<void()>& checkNothingChanged) {
+    int failures = 0;
+    for (std::uint64_t call = 1;; ++call) {
+      SCOPED_TRACE("call " + std::to_string(call));
+      short status = 0;
+      {
+        TestDisk disk(false);
+        disk.failAt(call);
+        status = work();
+      }
+      if (status == KV7_OK) {
+        break;
+      }
+      ++failures;
+      checkNothingChanged();
+      ASSERT_LT(call, 100U);
+    }
+    EXPECT_GT(failures, 0);
+  };
+  const auto cached = [&] {
+    return std::string(storage::library().findJob(job)->coordinateSystems.ellipsoid.name);
+  };
+  KV7_TRFSET set{0, "set", 0, 0, 0, 0, sphere.key};
+  KV7_TRFSET first = set;  // makes the key reservation, which may fail without harm
+  ASSERT_EQ(KV7_Add(job, first), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, first), KV7_OK);
+  failEachCall([&] { return KV7_Add(job, set); },
+               [&] {
+                 EXPECT_EQ(count(TransformationSet), 0U);
+                 EXPECT_EQ(cached(), "");
+                 set.key = 0;
+               });
+  EXPECT_EQ(cached(), "sphere");
+  setText(sphere.name, "other");
+  failEachCall([&] { return KV7_Update(job, sphere); }, [&] { EXPECT_EQ(cached(), "sphere"); });
+  EXPECT_EQ(cached(), "other");
+  failEachCall([&] { return KV7_DelByKey(job, set); },
+               [&] {
+                 EXPECT_EQ(count(TransformationSet), 1U);
+                 EXPECT_EQ(cached(), "other");
+               });
+  EXPECT_EQ(cached(), "");
+  EXPECT_EQ(KV7_Close(job), KV7_OK);
+  EXPECT_EQ(count(Ellipsoid, open("Job")), 1U);
 }
 
 TEST_F(Writing, ARecordThatAnotherProcessHasLocked) {

@@ -3,6 +3,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <new>
 #include <set>
 
 #include "platform/file.h"
@@ -149,7 +150,10 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
   }
   handle = job->handle;
   state.jobs.push_back(std::move(job));
-  cacheCoordinateSystems(*state.jobs.back());
+  try {
+    cacheCoordinateSystems(*state.jobs.back());
+  } catch (const std::bad_alloc&) {  // the job is open all the same
+  }
   return Status::ok;
 }
 
