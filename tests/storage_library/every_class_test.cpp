@@ -98,6 +98,7 @@ protected:
       KV7_SEQUENCE sequence = first;
       while (KV7_Read(handle, record, place, sequence, 0) == KV7_OK) {
         numbers.push_back(place.recordNumber);
+        release(record);
         sequence = onwards;
       }
       return numbers;

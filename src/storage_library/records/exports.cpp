@@ -34,6 +34,26 @@ short reserve(short handle, KV7_RECTYPE id, void* structure) {
   });
 }
 
+short remove(short handle, KV7_RECTYPE id, void* structure) {
+  return onRecord(handle, id, [&](Job& job, const RecordClass& row) {
+    return deleteRecord(job, row, structure);
+  });
+}
+
+short find(short handle, KV7_RECTYPE id, void* structure, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
+           KV7_COMPTYPE comparison, std::uint32_t scanAllowance) {
+  return onRecord(handle, id, [&](Job& job, const RecordClass& row) {
+    return findRecord(job, row, structure, state, key, comparison, scanAllowance);
+  });
+}
+
+short read(short handle, KV7_RECTYPE id, void* structure, KV7_ITERATORSTATE& state,
+           KV7_SEQUENCE sequence, std::uint32_t scanAllowance) {
+  return onRecord(handle, id, [&](Job& job, const RecordClass& row) {
+    return readRecord(job, row, structure, state, sequence, scanAllowance);
+  });
+}
+
 short freeParts(short handle, KV7_RECTYPE id, void* structure) {
   return onJob(handle, [&](Job&) { return KV7_FreeBlob(id, structure); });
 }
@@ -51,21 +71,15 @@ short freeParts(short handle, KV7_RECTYPE id, void* structure) {
     return writeRecord<updateRecord>(handle, KV7_RECTYPE::id, &record);                            \
   }                                                                                                \
   short KV7_DelByKey(short handle, Structure& record) {                                            \
-    return onRecord(handle, KV7_RECTYPE::id, [&](Job& job, const RecordClass& row) {               \
-      return deleteRecord(job, row, &record);                                                      \
-    });                                                                                            \
+    return remove(handle, KV7_RECTYPE::id, &record);                                               \
   }                                                                                                \
   short KV7_Find(short handle, Structure& record, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,       \
                  KV7_COMPTYPE comparison, std::uint32_t scanAllowance) {                           \
-    return onRecord(handle, KV7_RECTYPE::id, [&](Job& job, const RecordClass& row) {               \
-      return findRecord(job, row, &record, state, key, comparison, scanAllowance);                 \
-    });                                                                                            \
+    return find(handle, KV7_RECTYPE::id, &record, state, key, comparison, scanAllowance);          \
   }                                                                                                \
   short KV7_Read(short handle, Structure& record, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence, \
                  std::uint32_t scanAllowance) {                                                    \
-    return onRecord(handle, KV7_RECTYPE::id, [&](Job& job, const RecordClass& row) {               \
-      return readRecord(job, row, &record, state, sequence, scanAllowance);                        \
-    });                                                                                            \
+    return read(handle, KV7_RECTYPE::id, &record, state, sequence, scanAllowance);                 \
   }
 
 RECORD(KV7_FEATURERELATION, FeatureRelation)

@@ -76,7 +76,9 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   const int index = job.currentIndex(row.id);
   ScanCounter counter(scanAllowance);
   for (;;) {
-    if (filter->acceptsKey(filters, index, IDX_CurrentKey(file, index))) {
+    // The current record may be read without its index standing on it.
+    if (sequence == KV7_SEQUENCE::Current ||
+        filter->acceptsKey(filters, index, IDX_CurrentKey(file, index))) {
       const Status status = fetch(job, row, true, record);
       if (status == Status::ok && filter->accepts(job, record)) {
         return Status::ok;
