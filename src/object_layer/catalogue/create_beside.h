@@ -1,0 +1,24 @@
+// Descriptors make their instances where they are themselves.
+#pragma once
+
+#include <surveyjob/errors.h>
+
+#include "object_layer/core/object.h"
+
+namespace ODM {
+
+// A new object in the database of another one, or a transient one, which the caller owns, when that
+// has none. 20039 when the database is gone.
+template <class T>
+T* createBeside(d_ObjectC const& object, bool transientOnly) {
+  DatabaseRegistryHandleC const& database = object.getObjectId().getDatabase();
+  if (transientOnly || database.isNull()) {
+    return new T;
+  }
+  if (database.getDatabase() == nullptr) {
+    raise(20039);
+  }
+  return createObject<T>(database.getDatabase());
+}
+
+}  // namespace ODM

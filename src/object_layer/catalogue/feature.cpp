@@ -1,0 +1,57 @@
+#include "object_layer/catalogue/feature.h"
+
+#include "object_layer/catalogue/code_instance.h"
+#include "object_layer/catalogue/feature_relation.h"
+
+namespace ODM {
+
+FeatureC::FeatureC(ObjectIdC const& id, wchar_t const* featureId,
+                   d_RefC<ApplicationC> const& creatorApplication, double creationTime,
+                   double modificationTime, std::uint8_t featureType,
+                   StoredPointKindT storedPointKind, std::uint32_t status,
+                   DisplayAttributesC const& displayAttributes,
+                   std::unique_ptr<GenericResultC> genericResult, GeometryPtrC const& geometry,
+                   std::uint32_t closestGeometryPart, GeometryTypeT geometryType)
+    : featureId_(checkedText<MAX_FEATURE_ID_SIZE>(featureId)),
+      creatorApplication_(creatorApplication),
+      creationTime_(creationTime),
+      modificationTime_(modificationTime),
+      featureType_(featureType),
+      geometry_(geometry),
+      storedPointKind_(storedPointKind),
+      status_(status),
+      displayAttributes_(displayAttributes),
+      genericResult_(*this, std::move(genericResult), resultCapacity),
+      closestGeometryPart_(closestGeometryPart),
+      geometryType_(geometryType) {
+  becomeStored(id);
+}
+
+FeatureC::~FeatureC() = default;
+
+void FeatureC::setGenericResult(GenericResultC* result) {
+  if (result != nullptr && result != genericResult_.peek() &&
+      result->getCapacity() > resultCapacity) {
+    mark_modified();
+    raise(20020);
+  }
+  genericResult_.set(result);
+}
+
+CodeInstanceSetC const& FeatureC::getCodeInstanceSet() const {
+  return codeInstances_.get(this, CodeInstanceTypes::OT_Feature);
+}
+
+FeatureRelationSetC const& FeatureC::getParentFeatureRelationSet() const {
+  return parentRelations_.get(this, false);
+}
+
+FeatureRelationSetC const& FeatureC::getChildrenFeatureRelationSet() const {
+  return childrenRelations_.get(this, true);
+}
+
+void FeatureC::listParts(PartsC& parts) {
+  parts.add(creatorApplication_, genericResult_);
+}
+
+}  // namespace ODM

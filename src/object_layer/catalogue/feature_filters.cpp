@@ -1,0 +1,26 @@
+#include "object_layer/catalogue/feature_filters.h"
+
+namespace ODM {
+
+FeatureRectangleFilterC::CheckResultT FeatureRectangleFilterC::checkConsistency() const {
+  const std::uint32_t kind = rectangle_.system.systemKind;
+  if (kind == 0 || kind == 4) {
+    return CR_No_Position;
+  }
+  const bool isSwapped =
+      rectangle_.maximum.x < rectangle_.minimum.x || rectangle_.maximum.y < rectangle_.minimum.y;
+  return isSwapped ? CR_Swapped_Corners : CR_Consistent;
+}
+
+FeatureDistanceSortFilterC::FeatureDistanceSortFilterC(CoordinateReferenceSystemC const& system,
+                                                       CoordinatePointC const& referencePoint)
+    : system_(system), referencePoint_(referencePoint) {
+  raise(20001);
+}
+
+bool FeatureApplicationFilterC::meets_condition(FeatureC const* feature) const {
+  return requiredObject(feature).getCreatorApplication().getObjectId().getUniqueId() ==
+         application_.getObjectId().getUniqueId();
+}
+
+}  // namespace ODM

@@ -1,0 +1,136 @@
+// What features can be selected by.
+#pragma once
+
+#include <vector>
+
+#include "object_layer/catalogue/feature.h"
+
+namespace ODM {
+
+class FeatureStatusFilterC : public MaskFilterC<FeatureStatusFilterC, FeatureC, 1201> {
+public:
+  explicit FeatureStatusFilterC(std::uint32_t positiveMask = 0, std::uint32_t negativeMask = 0)
+      : MaskFilterC(positiveMask, negativeMask) {}
+};
+
+// A mask of geometry types.
+class FeatureGeometryTypeFilterC
+    : public KindOfFilterC<FeatureGeometryTypeFilterC, FeatureC, 1202> {
+public:
+  FeatureGeometryTypeFilterC(std::uint32_t type, bool exclusionMode)
+      : type_(type), exclusionMode_(exclusionMode) {}
+
+  std::uint32_t getGeometryType() const { return type_; }
+  void setGeometryType(std::uint32_t type) { type_ = type; }
+  // All types but these.
+  bool getExclusionMode() const { return exclusionMode_; }
+  void setExclusionMode(bool flag) { exclusionMode_ = flag; }
+
+private:
+  std::uint32_t type_;
+  bool exclusionMode_;
+};
+
+class FeatureTypeFilterC : public KindOfFilterC<FeatureTypeFilterC, FeatureC, 1203> {
+public:
+  FeatureTypeFilterC() = default;
+  FeatureTypeFilterC(std::uint32_t type, bool exclusionMode)
+      : types_{type}, exclusionMode_(exclusionMode) {}
+
+  void appendFeatureType(std::uint32_t type) { types_.push_back(type); }
+  void clearFeatureTypes() { types_.clear(); }
+  std::uint32_t getCount() const { return static_cast<std::uint32_t>(types_.size()); }
+  std::uint32_t getFeatureTypeAt(std::uint32_t index) const { return valueAt(types_, index); }
+  // All types but these.
+  bool getExclusionMode() const { return exclusionMode_; }
+  void setExclusionMode(bool flag) { exclusionMode_ = flag; }
+
+private:
+  std::vector<std::uint32_t> types_;
+  bool exclusionMode_ = false;
+};
+
+class FeatureRectangleFilterC : public KindOfFilterC<FeatureRectangleFilterC, FeatureC, 1204> {
+public:
+  using CheckResultT = std::uint32_t;
+  enum : CheckResultT { CR_Consistent, CR_No_Position, CR_Swapped_Corners };
+
+  FeatureRectangleFilterC() = default;
+  explicit FeatureRectangleFilterC(RectangleC const& rectangle) : rectangle_(rectangle) {}
+  bool allowsSpatialSort() const override { return true; }
+
+  RectangleC const& getRectangle() const { return rectangle_; }
+  void setRectangle(RectangleC const& rectangle) { rectangle_ = rectangle; }
+  CheckResultT checkConsistency() const;
+
+private:
+  RectangleC rectangle_;
+};
+
+class FeatureCodeGroupFilterC : public KindOfFilterC<FeatureCodeGroupFilterC, FeatureC, 1205> {
+public:
+  FeatureCodeGroupFilterC() = default;
+  explicit FeatureCodeGroupFilterC(d_RefC<CodeGroupC> const& group) : groups_{group} {}
+
+  void appendCodeGroup(d_RefC<CodeGroupC> const& group) { groups_.push_back(group); }
+  void clearCodeGroups() { groups_.clear(); }
+  std::uint32_t getCount() const { return static_cast<std::uint32_t>(groups_.size()); }
+  d_RefC<CodeGroupC> const& getCodeGroupAt(std::uint32_t index) const {
+    return valueAt(groups_, index);
+  }
+
+private:
+  std::vector<d_RefC<CodeGroupC>> groups_;
+};
+
+class FeatureCodeDescriptorFilterC
+    : public KindOfFilterC<FeatureCodeDescriptorFilterC, FeatureC, 1206> {
+public:
+  FeatureCodeDescriptorFilterC() = default;
+  explicit FeatureCodeDescriptorFilterC(d_RefC<CodeDescriptorC> const& descriptor)
+      : descriptors_{descriptor} {}
+
+  void appendCodeDescriptor(d_RefC<CodeDescriptorC> const& d) { descriptors_.push_back(d); }
+  void clearCodeDescriptors() { descriptors_.clear(); }
+  std::uint32_t getCount() const { return static_cast<std::uint32_t>(descriptors_.size()); }
+  d_RefC<CodeDescriptorC> const& getCodeDescriptorAt(std::uint32_t index) const {
+    return valueAt(descriptors_, index);
+  }
+
+private:
+  std::vector<d_RefC<CodeDescriptorC>> descriptors_;
+};
+
+class FeatureDistanceSortFilterC
+    : public KindOfFilterC<FeatureDistanceSortFilterC, FeatureC, 1207> {
+public:
+  // 20001: features are not sorted by their distance yet.
+  FeatureDistanceSortFilterC(CoordinateReferenceSystemC const& system,
+                             CoordinatePointC const& referencePoint);
+  bool allowsSpatialSort() const override { return true; }
+
+  CoordinateReferenceSystemC const& getCRS() const { return system_; }
+
+private:
+  CoordinateReferenceSystemC system_;
+  CoordinatePointC referencePoint_;
+};
+
+// Tests in memory, and looks at unique ids only: null finds the features without application.
+class FeatureApplicationFilterC : public KindOfFilterC<FeatureApplicationFilterC, FeatureC, 1208> {
+public:
+  FeatureApplicationFilterC() = default;
+  explicit FeatureApplicationFilterC(d_RefC<ApplicationC> const& application)
+      : application_(application) {}
+
+  using KindOfFilterC::meets_condition;
+  bool meets_condition(FeatureC const* feature) const override;
+
+  d_RefC<ApplicationC> const& getApplication() const { return application_; }
+  void setApplication(d_RefC<ApplicationC> const& application) { application_ = application; }
+
+private:
+  d_RefC<ApplicationC> application_;
+};
+
+}  // namespace ODM

@@ -1,0 +1,29 @@
+#include "object_layer/catalogue/feature_result.h"
+
+namespace ODM {
+
+FeatureResultC::FeatureResultC(ObjectIdC const& id, char const* roleName,
+                               std::uint32_t sequenceNumber, std::unique_ptr<GenericResultC> data,
+                               std::uint32_t flag, d_RefC<FeatureC> const& feature,
+                               d_RefC<ApplicationC> const& application, double timeStamp)
+    : application_(application),
+      feature_(feature),
+      roleName_(checkedText(roleName, MAX_ROLE_ID_SIZE)),
+      sequenceNumber_(sequenceNumber),
+      flag_(flag),
+      timeStamp_(timeStamp),
+      data_(*this, std::move(data)) {
+  becomeStored(id);
+}
+
+FeatureResultC::~FeatureResultC() = default;
+
+void FeatureResultC::listParts(PartsC& parts) {
+  parts.add(feature_, application_, data_);
+}
+
+std::unique_ptr<FilterC<FeatureResultC>> FeatureResultSetC::parentFilter() const {
+  return std::make_unique<FeatureResParentFilterC>(d_RefC<ApplicationC>(d_Ref_AnyC(getOwner())));
+}
+
+}  // namespace ODM

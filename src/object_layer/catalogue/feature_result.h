@@ -1,0 +1,100 @@
+// What an application found out about a feature, with the feature's role in that application; the
+// results of one application, and their filters.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "object_layer/core/persistent.h"
+
+namespace ODM {
+
+class FeatureResultC : public PersistentC<FeatureResultC> {
+public:
+  static constexpr std::size_t MAX_ROLE_ID_SIZE = 16;
+
+  FeatureResultC() = default;
+  // From storage.
+  FeatureResultC(ObjectIdC const& id, char const* roleName, std::uint32_t sequenceNumber,
+                 std::unique_ptr<GenericResultC> data, std::uint32_t flag,
+                 d_RefC<FeatureC> const& feature, d_RefC<ApplicationC> const& application,
+                 double timeStamp);
+  FeatureResultC(FeatureResultC const& other) : FeatureResultC() { *this = other; }
+  FeatureResultC& operator=(FeatureResultC const&) = default;
+  ~FeatureResultC() override;
+
+  char const* getRoleName() const { return roleName_.c_str(); }
+  void setRoleName(char const* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }
+  std::uint32_t getSequenceNumber() const { return sequenceNumber_; }
+  void setSequenceNumber(std::uint32_t number) { set(sequenceNumber_, number); }
+  d_RefC<FeatureC> const& getFeature() const { return feature_; }
+  void setFeature(d_RefC<FeatureC> const& feature) { setReference(feature_, feature); }
+  d_RefC<ApplicationC> const& getApplication() const { return application_; }
+  void setApplication(d_RefC<ApplicationC> const& a) { setReference(application_, a); }
+  std::uint32_t getFeatureResultFlag() const { return flag_; }
+  void modifyFeatureResultFlag(std::uint32_t set, std::uint32_t clear) {
+    modifyFlags(flag_, set, clear);
+  }
+  double getTimeStamp() const { return timeStamp_; }
+  void setTimeStamp(double timeStamp) { set(timeStamp_, timeStamp); }
+
+  GenericResultC* getGenericFeatureResData(char const* resultType) { return data_.get(resultType); }
+  GenericResultC* peekGenericFeatureResData() const { return data_.peek(); }
+  void setGenericFeatureResData(GenericResultC* result) { data_.set(result); }
+
+  void listParts(PartsC& parts) override;
+
+private:
+  d_RefC<ApplicationC> application_;
+  d_RefC<FeatureC> feature_;
+  std::string roleName_;
+  std::uint32_t sequenceNumber_ = 0;
+  std::uint32_t flag_ = 0;
+  double timeStamp_ = 0;
+  OwnedResultC data_{*this};
+};
+
+class FeatureResRolenameFilterC
+    : public KindOfFilterC<FeatureResRolenameFilterC, FeatureResultC, 1401> {
+public:
+  // 20027 for more than 16 characters.
+  explicit FeatureResRolenameFilterC(char const* name) { setRoleName(name); }
+
+  char const* getRolename() const { return name_.c_str(); }
+  void setRoleName(char const* name) {
+    name_ = checkedText(name, FeatureResultC::MAX_ROLE_ID_SIZE);
+  }
+
+private:
+  std::string name_;
+};
+
+class FeatureResStatusFilterC : public MaskFilterC<FeatureResStatusFilterC, FeatureResultC, 1402> {
+public:
+  explicit FeatureResStatusFilterC(std::uint32_t positiveMask = 0, std::uint32_t negativeMask = 0)
+      : MaskFilterC(positiveMask, negativeMask) {}
+};
+
+class FeatureResParentFilterC
+    : public KindOfFilterC<FeatureResParentFilterC, FeatureResultC, 1403> {
+public:
+  explicit FeatureResParentFilterC(d_RefC<ApplicationC> const& parent) : parent_(parent) {}
+
+  d_RefC<ApplicationC> const& getParent() const { return parent_; }
+  void setParent(d_RefC<ApplicationC> const& parent) { parent_ = parent; }
+
+private:
+  d_RefC<ApplicationC> parent_;
+};
+
+// The feature results of an application, in the order of their roles.
+class FeatureResultSetC : public ChildSetC<FeatureResultC> {
+public:
+  explicit FeatureResultSetC(d_ObjectC const* owner)
+      : ChildSetC(owner, FeatureResultTypes::SC_APPLICATION_ROLE) {}
+
+protected:
+  std::unique_ptr<FilterC<FeatureResultC>> parentFilter() const override;
+};
+
+}  // namespace ODM
