@@ -1,0 +1,41 @@
+#include "object_layer/catalogue/job.h"
+
+#include "object_layer/core/database.h"
+
+namespace ODM {
+
+JobC::JobC() {
+  setObjectId(ObjectIdC());  // not even a class
+}
+
+JobC::JobC(ObjectIdC const& id, HeaderT const& header) : header_(header) {
+  becomeStored(id);
+}
+
+JobC::~JobC() = default;
+
+void JobC::setName(wchar_t const* name) {
+  if (name == nullptr || *name == L'\0') {
+    raise(20028);
+  }
+  setText(header_.name, name);
+}
+
+std::uint32_t JobC::getSize() const {
+  if (getObjectId().isNull()) {
+    return 0;
+  }
+  d_DatabaseC* const database = getObjectId().getDatabase().getDatabase();
+  if (database == nullptr) {
+    raise(20039);
+  }
+  return database->getSize();
+}
+
+void JobC::enterDatabase(d_DatabaseC& database) {
+  if (getObjectId().getClassId() != 0) {
+    PersistentC::enterDatabase(database);
+  }
+}
+
+}  // namespace ODM

@@ -1,0 +1,26 @@
+#include "object_layer/catalogue/job_attachment.h"
+
+namespace ODM {
+
+JobAttachmentC::JobAttachmentC(ObjectIdC const& id, KindT kind, wchar_t const* identifier,
+                               char const* filePath, std::unique_ptr<GenericResultC> genericResult)
+    : kind_(kind),
+      identifier_(checkedText<MAX_IDENTIFIER_SIZE>(identifier)),
+      filePath_(filePath == nullptr ? "" : std::string(filePath).substr(0, MAX_FILE_PATH_SIZE)),
+      genericResult_(*this, std::move(genericResult)) {
+  becomeStored(id);
+}
+
+JobAttachmentC::~JobAttachmentC() = default;
+
+void JobAttachmentC::setGenericResult(GenericResultC* result) {
+  if (result != genericResult_.peek()) {
+    genericResult_.set(result);
+  }
+}
+
+void JobAttachmentC::listParts(PartsC& parts) {
+  parts.add(genericResult_);
+}
+
+}  // namespace ODM
