@@ -6,14 +6,17 @@
 #include <memory>
 #include <string>
 
+#include "object_layer/catalogue/code_instance.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/note.h"
+#include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
+#include "object_layer/survey/free_code.h"
 #include "object_layer/survey/gps_reference_station.h"
 #include "object_layer/survey/point_result.h"
 #include "object_layer/survey/vector.h"
 #include "object_layer/survey/znt_measurement.h"
-#include "support/memory_storage.h"
+#include "object_layer/survey_queries.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -41,6 +44,38 @@ TEST(ApplicationTest, ComparesTheResultsThatItHas) {
   EXPECT_FALSE(without.isEqual(with, true));
 }
 
+TEST(ApplicationTest, FindsWhatBelongsToIt) {
+  MemoryStorages storages;
+  teachSurveyQueries(storages);
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  auto* const application = createObject<ApplicationC>(&job.database);
+  const auto addResult = [&](ApplicationC* to, double time) {
+    auto* const result = createObject<PointResultC>(&job.database);
+    result->setApplication(d_RefC<ApplicationC>(to));
+    result->setTimeStamp(time);
+  };
+  addResult(application, 2);
+  addResult(application, 1);
+  addResult(createObject<ApplicationC>(&job.database), 3);
+  EXPECT_FALSE(application->hasPointResults());  // none of them is stored
+  transaction.checkpoint();
+  EXPECT_TRUE(application->hasPointResults());
+  EXPECT_FALSE(application->hasFeatureResults());
+  EXPECT_FALSE(application->hasZNTMeasurements());
+
+  PointResultSetC const& results = application->getPointResultSet();
+  EXPECT_EQ(results.cardinality(), 2U);
+  const SortCriterionC<PointResultC> byTime(SO_Ascending, PointResultTypes::SC_APPLICATION_TIME);
+  d_IteratorC<PointResultC> iterator;
+  results.select(nullptr, &byTime, iterator);
+  EXPECT_EQ(iterator.get_element()->getTimeStamp(), 1);
+  PointResParentFilterC parent{d_RefC<ApplicationC>(application)};
+  EXPECT_EQ(errorOf([&] { results.count(&parent); }), 20023U);
+  EXPECT_EQ(ApplicationC(*application).getPointResultSet().cardinality(), 0U);
+}
+
 TEST(MeasurementParentFilterTest, ComparesWholeIdentities) {
   MemoryStorages storages;
   MemoryJob a(storages, "A");
@@ -56,6 +91,25 @@ TEST(MeasurementParentFilterTest, ComparesWholeIdentities) {
   EXPECT_FALSE(filter.meets_condition(&measurement));
   EXPECT_EQ(errorOf([&] { filter.setParent(reference(a, 2)); }), 20005U);
   EXPECT_EQ(filter.getParent(), reference(b, 3));
+}
+
+TEST(CodeOwnersTest, HaveCodesOfTheirOwn) {
+  MemoryStorages storages;
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  auto* const point = createObject<AbstractPointC>(&job.database);
+  auto* const code = createObject<FreeCodeC>(&job.database);
+  createObject<CodeInstanceC>(&job.database)->setOwner(d_RefC<AbstractPointC>(point));
+  createObject<CodeInstanceC>(&job.database)->setOwner(d_RefC<FreeCodeC>(code));
+  transaction.checkpoint();
+  EXPECT_EQ(point->getCodeInstanceSet().cardinality(), 1U);
+  EXPECT_EQ(code->getCodeInstanceSet().cardinality(), 1U);
+
+  AbstractPointC const copy(*point);
+  EXPECT_EQ(copy.getCodeInstanceSet().getOwner(), &copy);
+  *point = copy;
+  EXPECT_EQ(point->getCodeInstanceSet().getOwner(), point);
 }
 
 TEST(GpsReferenceStationTest, ExchangesStationData) {

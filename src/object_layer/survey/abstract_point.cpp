@@ -1,5 +1,7 @@
 #include "object_layer/survey/abstract_point.h"
 
+#include "object_layer/catalogue/code_instance.h"
+
 namespace ODM {
 
 AbstractPointC::AbstractPointC(wchar_t const* pointId)
@@ -11,6 +13,10 @@ AbstractPointC::AbstractPointC(ObjectIdC const& id, wchar_t const* pointId, std:
 }
 
 AbstractPointC::~AbstractPointC() = default;
+
+CodeInstanceSetC const& AbstractPointC::getCodeInstanceSet() const {
+  return codeInstances_.get(this, CodeInstanceTypes::OT_Abstract_Point);
+}
 
 bool AbstractPointC::isEqual(AbstractPointC const& other) const {
   return status_ == other.status_ && pointId_ == other.pointId_;

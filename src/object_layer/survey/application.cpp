@@ -2,7 +2,9 @@
 
 #include <cfloat>
 
+#include "object_layer/catalogue/feature_result.h"
 #include "object_layer/core/variant.h"
+#include "object_layer/survey/all_iterator.h"
 #include "object_layer/survey/point_result.h"
 #include "object_layer/survey/znt_measurement.h"
 
@@ -71,6 +73,10 @@ PointResultSetC const& ApplicationC::getPointResultSet() const {
   return pointResults_.get(this);
 }
 
+FeatureResultSetC const& ApplicationC::getFeatureResultSet() const {
+  return featureResults_.get(this);
+}
+
 ZNTMeasurementSetC const& ApplicationC::getZNTMeasurementSet() const {
   return measurements_.get(this);
 }
@@ -79,8 +85,21 @@ bool ApplicationC::hasPointResults() const {
   return !getPointResultSet().isEmpty();
 }
 
+bool ApplicationC::hasFeatureResults() const {
+  return !getFeatureResultSet().isEmpty();
+}
+
 bool ApplicationC::hasZNTMeasurements() const {
   return !getZNTMeasurementSet().isEmpty();
+}
+
+void ApplicationC::selectAllRelatedItems(AllIteratorC& walk, std::uint32_t excludeMask,
+                                         DbAbortTesterI* tester) const {
+  ObjectIdC const& id = getObjectId();
+  walk.bindDatabase(id.isStored() ? id.getDatabase().getDatabase() : nullptr);
+  walk.setApplication(d_RefC<ApplicationC>(this));
+  walk.modifyExcludeMask(excludeMask, 0);
+  walk.start(tester);
 }
 
 bool ApplicationC::isEqual(ApplicationC const& other, bool compareReferences) const {

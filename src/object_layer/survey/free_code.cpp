@@ -1,5 +1,7 @@
 #include "object_layer/survey/free_code.h"
 
+#include "object_layer/catalogue/code_instance.h"
+
 namespace ODM {
 
 FreeCodeC::FreeCodeC(ObjectIdC const& id, double timeStamp,
@@ -9,6 +11,10 @@ FreeCodeC::FreeCodeC(ObjectIdC const& id, double timeStamp,
 }
 
 FreeCodeC::~FreeCodeC() = default;
+
+CodeInstanceSetC const& FreeCodeC::getCodeInstanceSet() const {
+  return codeInstances_.get(this, CodeInstanceTypes::OT_Free_Code);
+}
 
 void FreeCodeC::listParts(PartsC& parts) {
   parts.add(creatorApplication_);

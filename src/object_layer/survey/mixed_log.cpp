@@ -1,0 +1,208 @@
+#include "object_layer/survey/mixed_log.h"
+
+#include <utility>
+
+#include "object_layer/catalogue/feature_filters.h"
+#include "object_layer/survey/free_code.h"
+#include "object_layer/survey/technical_point_filters.h"
+
+namespace ODM {
+
+namespace {
+
+using Types = MixedLogIteratorTypes;
+
+// Sort criteria: by time, in the whole database or within the creator application.
+constexpr std::uint32_t pointsByTime = 2, pointsOfApplication = 3;
+constexpr std::uint32_t freeCodesByTime = 1, freeCodesOfApplication = 2;
+constexpr std::uint32_t featuresByTime = 2, featuresOfApplication = 4;
+
+}  // namespace
+
+MixedLogIteratorC::MixedLogIteratorC(MixedLogIteratorC const& other)
+    : d_Iterator_Ref_BaseC(),
+      streams_(other.streams_),
+      database_(other.database_),
+      settings_(other.settings_),
+      type_(other.type_),
+      forwards_(other.forwards_) {}
+
+MixedLogIteratorC& MixedLogIteratorC::operator=(MixedLogIteratorC const& other) {
+  streams_ = other.streams_;
+  database_ = other.database_;
+  settings_ = other.settings_;
+  type_ = other.type_;
+  forwards_ = other.forwards_;
+  return *this;
+}
+
+MixedLogIteratorC::~MixedLogIteratorC() = default;
+
+API::BaseC* MixedLogIteratorC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::mixedLogIterator);
+}
+
+template <class Visit>
+void MixedLogIteratorC::forEachStream(Visit visit) {
+  visit(Types::IT_Technical_Point, streams_.points);
+  visit(Types::IT_Free_Code, streams_.freeCodes);
+  visit(Types::IT_Feature, streams_.features);
+}
+
+void MixedLogIteratorC::bindDatabase(d_DatabaseC* database) {
+  if (database == nullptr) {
+    raise(20033);
+  }
+  database_ = database;
+  settings_ = Settings();
+  type_ = Types::IT_None;
+  forEachStream([](ItemTypeEnumT, auto& stream) { stream.clear(); });
+}
+
+void MixedLogIteratorC::setApplication(d_RefC<ApplicationC> const& application) {
+  settings_.application = application;
+  settings_.byApplication = true;
+}
+
+void MixedLogIteratorC::start(DbAbortTesterI* tester) {
+  TechPointStatusFilterC status(0, settings_.includeLogDeleted ? 0 : TechnicalPointC::logDeleted);
+  TechPointCoordinateClassFilterC classes(TechPointCoordinateClassFilterC::all &
+                                          ~TechPointCoordinateClassFilterC::averages);
+  TechPointApplicationFilterC pointsOf(settings_.application);
+  const FreeCodeApplicationFilterC freeCodesOf(settings_.application);
+  const FeatureApplicationFilterC featuresOf(settings_.application);
+
+  FilterListC<TechnicalPointC> points;
+  points.appendFilter(&status);
+  if (settings_.byApplication) {
+    points.appendFilter(&pointsOf);
+  }
+  points.appendFilter(&classes);
+  if (settings_.byApplication) {
+    streams_.points.select(database_, &points, pointsOfApplication, tester);
+    streams_.freeCodes.select(database_, &freeCodesOf, freeCodesOfApplication, tester);
+    streams_.features.select(database_, &featuresOf, featuresOfApplication, tester);
+  } else {
+    streams_.points.select(database_, &points, pointsByTime, tester);
+    streams_.freeCodes.select(database_, nullptr, freeCodesByTime, tester);
+    streams_.features.select(database_, nullptr, featuresByTime, tester);
+  }
+  reset();
+}
+
+void MixedLogIteratorC::reset(bool fromEnd) {
+  const bool forwards = fromEnd == isDescending();
+  forEachStream([forwards](ItemTypeEnumT, auto& stream) {
+    stream.elements.reset(!forwards);
+    stream.read(forwards);
+  });
+  choose(forwards);
+}
+
+void MixedLogIteratorC::step(bool forwards) {
+  checkPositioned();
+  forEachStream([&](ItemTypeEnumT type, auto& stream) {
+    if (type == type_) {
+      stream.move(forwards);
+      stream.read(forwards);
+      if (!stream.elements.not_done()) {
+        stream.current.clear();
+      }
+      return;
+    }
+    // The other streams stand on their next items in the direction of the last step.
+    if (forwards != forwards_) {
+      if (stream.elements.not_done()) {
+        stream.move(forwards);
+      } else {
+        stream.elements.reset(!forwards);
+      }
+    }
+    stream.read(forwards);
+  });
+  choose(forwards);
+}
+
+// The earliest of the items on which the streams stand, or the latest one.
+void MixedLogIteratorC::choose(bool forwards) {
+  const auto isEarlier = [this](std::pair<double, ItemTypeEnumT> const& a,
+                                std::pair<double, ItemTypeEnumT> const& b) {
+    if (a.first != b.first) {
+      return a.first < b.first;
+    }
+    const auto place = [this](ItemTypeEnumT type) {
+      return type == Types::IT_Free_Code ? (settings_.freeCodesLast ? 4U : 0U) : type;
+    };
+    return place(a.second) < place(b.second);
+  };
+  std::pair<double, ItemTypeEnumT> chosen(-1, Types::IT_None);
+  forEachStream([&](ItemTypeEnumT type, auto const& stream) {
+    const std::pair item(stream.time, type);
+    const bool hasItem = !(stream.time < 0);
+    if (hasItem && (chosen.second == Types::IT_None ||
+                    (forwards ? isEarlier(item, chosen) : isEarlier(chosen, item)))) {
+      chosen = item;
+    }
+  });
+  type_ = chosen.second;
+  if (not_done()) {
+    forwards_ = forwards;
+  }
+}
+
+void MixedLogIteratorC::checkPositioned() const {
+  if (!not_done()) {
+    raise(20010);
+  }
+}
+
+d_RefC<TechnicalPointC> const& MixedLogIteratorC::getCurrentTechPoint() const {
+  checkPositioned();
+  return streams_.points.current;
+}
+
+d_RefC<FreeCodeC> const& MixedLogIteratorC::getCurrentFreeCode() const {
+  checkPositioned();
+  return streams_.freeCodes.current;
+}
+
+d_RefC<FeatureC> const& MixedLogIteratorC::getCurrentFeature() const {
+  checkPositioned();
+  return streams_.features.current;
+}
+
+// ---- The log
+
+MixedLogC::MixedLogC(d_DatabaseC* database) : database_(database) {
+  if (database == nullptr) {
+    raise(20033);
+  }
+}
+
+API::BaseC* MixedLogC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::mixedLog);
+}
+
+void MixedLogC::setupIterator(MixedLogIteratorC& iterator, bool returnFreeCodesLast,
+                              SortorderEnumT sortOrder, bool includeLogDeletedPoints,
+                              DbAbortTesterI* tester) const {
+  iterator.bindDatabase(database_);
+  iterator.setReturnFreeCodesLast(returnFreeCodesLast);
+  iterator.setSortOrder(sortOrder);
+  iterator.setIncludeLogDeletedPoints(includeLogDeletedPoints);
+  iterator.start(tester);
+}
+
+void MixedLogC::selectByApplication(d_RefC<ApplicationC> const& application,
+                                    MixedLogIteratorC& iterator, bool returnFreeCodesLast,
+                                    SortorderEnumT sortOrder, bool includeLogDeletedPoints,
+                                    DbAbortTesterI* tester) const {
+  iterator.bindDatabase(database_);
+  iterator.setApplication(application);
+  iterator.setReturnFreeCodesLast(returnFreeCodesLast);
+  iterator.setSortOrder(sortOrder);
+  iterator.setIncludeLogDeletedPoints(includeLogDeletedPoints);
+  iterator.start(tester);
+}
+
+}  // namespace ODM
