@@ -6,7 +6,7 @@ JobAttachmentC::JobAttachmentC(ObjectIdC const& id, KindT kind, wchar_t const* i
                                char const* filePath, std::unique_ptr<GenericResultC> genericResult)
     : kind_(kind),
       identifier_(checkedText<MAX_IDENTIFIER_SIZE>(identifier)),
-      filePath_(filePath == nullptr ? "" : std::string(filePath).substr(0, MAX_FILE_PATH_SIZE)),
+      filePath_(cutText(filePath, MAX_FILE_PATH_SIZE)),
       genericResult_(*this, std::move(genericResult)) {
   becomeStored(id);
 }

@@ -38,6 +38,7 @@ enum class HandleRole {
   averagePoint,
   projectionParameter,      // kind of the projection
   transformationParameter,  // kind of the transformation
+  transformationControlPoint,
   count                     // no role
 };
 

@@ -10,6 +10,7 @@
 #include <surveyjob/errors.h>
 #include <surveyjob/values.h>
 
+#include <cstring>
 #include <memory>
 #include <string>
 #include <type_traits>
@@ -36,6 +37,10 @@ WStringC<N> checkedText(wchar_t const* text) {
 }
 // The same for at most `limit` bytes.
 std::string checkedText(char const* text, std::size_t limit);
+// Its first `limit` bytes.
+inline std::string cutText(char const* text, std::size_t limit) {
+  return text == nullptr ? std::string() : std::string(text, strnlen(text, limit));
+}
 
 // A bit named in both arguments ends up clear.
 inline std::uint32_t modifiedFlags(std::uint32_t flags, std::uint32_t set, std::uint32_t clear) {

@@ -1,0 +1,60 @@
+#include "object_layer/catalogue/control_point_pair.h"
+
+namespace ODM {
+
+TransformationControlPointC::TransformationControlPointC(wchar_t const* pointId,
+                                                         CoordinateClassEnumT coordinateClass,
+                                                         CoordinateReferenceSystemC const& system,
+                                                         CoordinatePointC const& point,
+                                                         CoordinateQualityC const& quality)
+    : coordinateClass_(coordinateClass),
+      system_(system),
+      point_(point),
+      quality_(quality),
+      pointId_(checkedText<MAX_POINT_ID_SIZE>(pointId)) {}
+
+API::BaseC* TransformationControlPointC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::transformationControlPoint);
+}
+
+ControlPointPairC::ControlPointPairC(d_RefC<TransformationC> const& transformation,
+                                     std::uint32_t status,
+                                     TransformationControlPointC const& source,
+                                     TransformationControlPointC const& destination,
+                                     CoordinatePointC const& destinationResidual)
+    : transformation_(transformation),
+      status_(status),
+      source_(source),
+      destination_(destination),
+      destinationResidual_(destinationResidual) {}
+
+ControlPointPairC::ControlPointPairC(ObjectIdC const& id,
+                                     d_RefC<TransformationC> const& transformation,
+                                     std::uint32_t status,
+                                     TransformationControlPointC const& source,
+                                     TransformationControlPointC const& destination,
+                                     CoordinatePointC const& destinationResidual)
+    : ControlPointPairC(transformation, status, source, destination, destinationResidual) {
+  becomeStored(id);
+}
+
+ControlPointPairC::~ControlPointPairC() = default;
+
+void ControlPointPairC::listParts(PartsC& parts) {
+  parts.add(transformation_);
+}
+
+bool CtrlPntPairStatusFilterC::meets_condition(ControlPointPairC const* pair) const {
+  return hasAny(requiredObject(pair).getStatus());
+}
+
+bool CtrlPntPairParentFilterC::meets_condition(ControlPointPairC const* pair) const {
+  return requiredObject(pair).getTransformation().getObjectId() == parent_.getObjectId();
+}
+
+std::unique_ptr<FilterC<ControlPointPairC>> ControlPointPairSetC::parentFilter() const {
+  return std::make_unique<CtrlPntPairParentFilterC>(
+      d_RefC<TransformationC>(d_Ref_AnyC(getOwner())));
+}
+
+}  // namespace ODM

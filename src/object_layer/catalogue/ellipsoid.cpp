@@ -1,0 +1,21 @@
+#include "object_layer/catalogue/ellipsoid.h"
+
+namespace ODM {
+
+EllipsoidC::EllipsoidC(wchar_t const* name, double semiMajorAxis, double flattening,
+                       double lastModified, std::uint32_t status)
+    : name_(checkedText<MAX_ELLIPSOID_NAME_SIZE>(name)),
+      semiMajorAxis_(semiMajorAxis),
+      flattening_(flattening),
+      lastModified_(lastModified),
+      status_(status) {}
+
+EllipsoidC::EllipsoidC(ObjectIdC const& id, wchar_t const* name, double semiMajorAxis,
+                       double flattening, double lastModified, std::uint32_t status)
+    : EllipsoidC(name, semiMajorAxis, flattening, lastModified, status) {
+  becomeStored(id);
+}
+
+EllipsoidC::~EllipsoidC() = default;
+
+}  // namespace ODM

@@ -1,0 +1,72 @@
+#include "object_layer/catalogue/road.h"
+
+namespace ODM {
+
+RoadStationingC::RoadStationingC(ObjectIdC const& id, d_RefC<FeatureC> const& centerline,
+                                 d_RefC<FeatureC> const& polyline, std::uint32_t segmentNum,
+                                 std::uint16_t stationScopeId, std::int32_t stationFrom,
+                                 std::int32_t stationTo)
+    : centerline_(centerline),
+      polyline_(polyline),
+      segmentNum_(segmentNum),
+      stationScopeId_(stationScopeId),
+      stationFrom_(stationFrom),
+      stationTo_(stationTo) {
+  becomeStored(id);
+}
+
+RoadStationingC::~RoadStationingC() = default;
+
+void RoadStationingC::listParts(PartsC& parts) {
+  parts.add(centerline_, polyline_);
+}
+
+RoadStationEquationC::RoadStationEquationC(ObjectIdC const& id, d_RefC<FeatureC> const& centerline,
+                                           std::uint16_t stationScopeId, std::int32_t stationBack,
+                                           std::int32_t stationAhead)
+    : centerline_(centerline),
+      stationScopeId_(stationScopeId),
+      stationBack_(stationBack),
+      stationAhead_(stationAhead) {
+  becomeStored(id);
+}
+
+RoadStationEquationC::~RoadStationEquationC() = default;
+
+void RoadStationEquationC::listParts(PartsC& parts) {
+  parts.add(centerline_);
+}
+
+RoadSuperElevationC::RoadSuperElevationC(ObjectIdC const& id, d_RefC<FeatureC> const& feature,
+                                         double station, double superElevation, double shiftRight,
+                                         double shiftHeight)
+    : feature_(feature),
+      station_(station),
+      superElevation_(superElevation),
+      shiftRight_(shiftRight),
+      shiftHeight_(shiftHeight) {
+  becomeStored(id);
+}
+
+RoadSuperElevationC::~RoadSuperElevationC() = default;
+
+void RoadSuperElevationC::listParts(PartsC& parts) {
+  parts.add(feature_);
+}
+
+RoadPathStationC::RoadPathStationC(ObjectIdC const& id, d_RefC<FeatureC> const& feature,
+                                   std::uint32_t pathIndex, double startStation, double endStation)
+    : feature_(feature),
+      pathIndex_(pathIndex),
+      startStation_(startStation),
+      endStation_(endStation) {
+  becomeStored(id);
+}
+
+RoadPathStationC::~RoadPathStationC() = default;
+
+void RoadPathStationC::listParts(PartsC& parts) {
+  parts.add(feature_);
+}
+
+}  // namespace ODM
