@@ -63,17 +63,17 @@ public:
                      [=](T const& object) { return (object.*get)() == bits; });
   }
   template <class Get, class Peek, class Set>
-  ClassRules& result(Get get, Peek peek, Set set) {
+  ClassRules& result(Get get, Peek peek, Set set, std::uint32_t capacity = 15000) {
     results_.push_back([=](T& object) {
       EXPECT_EQ((object.*peek)(), nullptr);
       ODM::GenericResultC* const first = (object.*get)("first");
       EXPECT_EQ((object.*get)("second"), first);
       EXPECT_STREQ(first->getResultType(), "first");
-      EXPECT_EQ(first->getCapacity(), 15000U);
+      EXPECT_EQ(first->getCapacity(), capacity);
       (object.*set)(nullptr);
       EXPECT_EQ((object.*peek)(), nullptr);
     });
-    return attribute([=](T& object) { (object.*set)(new ODM::GenericResultC("result", 15000)); },
+    return attribute([=](T& object) { (object.*set)(new ODM::GenericResultC("result", capacity)); },
                      [=](T const& object) {
                        ODM::GenericResultC const* const result = (object.*peek)();
                        return result != nullptr && std::string(result->getResultType()) == "result";

@@ -79,7 +79,10 @@ void CodeDescriptorC::setShortCut(std::uint32_t shortCut) {
 }
 
 void CodeDescriptorC::setWcharShortCut(wchar_t const* text) {
-  std::wstring narrow = checkedText<MAX_ALPHA_SHORTCUT>(text).wcstr();
+  std::wstring narrow = text == nullptr ? L"" : text;
+  if (narrow.size() > MAX_ALPHA_SHORTCUT) {
+    raise(20027);
+  }
   std::replace_if(
       narrow.begin(), narrow.end(), [](wchar_t c) { return c >= 255; }, L' ');
   mark_modified();

@@ -6,8 +6,8 @@
 
 namespace ODM {
 
-TransformationC::TransformationC(wchar_t const* name, double modificationTime,
-                                 std::uint32_t status, TransformationParamC const* parameters)
+TransformationC::TransformationC(wchar_t const* name, double modificationTime, std::uint32_t status,
+                                 TransformationParamC const* parameters)
     : name_(checkedText<MAX_NAME_LENGTH>(name)),
       modificationTime_(modificationTime),
       status_(status),

@@ -26,14 +26,12 @@ template <class Class, class Values>
 using TransformationParamOfC =
     ParametersOfC<Class, TransformationParamC, Values, HandleRole::transformationParameter>;
 
-class UndefinedTrfParamC : public TransformationParamOfC<UndefinedTrfParamC, CVT::UndefinedTrfT> {
-};
+class UndefinedTrfParamC : public TransformationParamOfC<UndefinedTrfParamC, CVT::UndefinedTrfT> {};
 class Helmert3dTrfParamC : public TransformationParamOfC<Helmert3dTrfParamC, CVT::Helmert3dTrfT> {
 public:
   Helmert3dTrfParamC() { values.HeightKind = 1; }
 };
-class Helmert2dTrfParamC : public TransformationParamOfC<Helmert2dTrfParamC, CVT::Helmert2dTrfT> {
-};
+class Helmert2dTrfParamC : public TransformationParamOfC<Helmert2dTrfParamC, CVT::Helmert2dTrfT> {};
 class Affine2dTrfParamC : public TransformationParamOfC<Affine2dTrfParamC, CVT::Affine2dTrfT> {};
 class Approx1dTrfParamC : public TransformationParamOfC<Approx1dTrfParamC, CVT::Approx1dTrfT> {
 public:

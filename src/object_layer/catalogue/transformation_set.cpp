@@ -27,8 +27,7 @@ TransformationSetC::~TransformationSetC() = default;
 
 void TransformationSetC::listParts(PartsC& parts) {
   parts.add(parts_.referenceEllipsoid, parts_.geoidModel, parts_.locgModel, parts_.projection,
-            parts_.datumTransformation, parts_.projectedTransformation,
-            parts_.localTransformation);
+            parts_.datumTransformation, parts_.projectedTransformation, parts_.localTransformation);
 }
 
 }  // namespace ODM

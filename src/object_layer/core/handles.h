@@ -39,7 +39,7 @@ enum class HandleRole {
   projectionParameter,      // kind of the projection
   transformationParameter,  // kind of the transformation
   transformationControlPoint,
-  count                     // no role
+  count  // no role
 };
 
 // Makes a new handle that looks at the object, or gives null.
