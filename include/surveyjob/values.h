@@ -129,7 +129,6 @@ private:
   wchar_t text_[N + 1];
 };
 
-extern template class WStringC<3>;
 extern template class WStringC<10>;
 extern template class WStringC<16>;
 extern template class WStringC<30>;

@@ -203,7 +203,6 @@ int WStringC<N>::assignFromUtf8(char const* bytes, std::uint32_t& length) {
   return 0;
 }
 
-template class WStringC<3>;
 template class WStringC<10>;
 template class WStringC<16>;
 template class WStringC<30>;
