@@ -1,8 +1,11 @@
-// Free codes and measurements beside SQLite with the same columns and indexes.
+// Free codes and measurements beside SQLite with the same fields and indexes.
 #include <surveyjob/storage.h>
 
+#include <algorithm>
 #include <cstring>
+#include <optional>
 #include <random>
+#include <tuple>
 #include <vector>
 
 #include "benchmarks/peer.h"
@@ -44,33 +47,27 @@ short openJob(const char* name, KV7_SECLEVEL level) {
   return job;
 }
 
-// ---- What each kind of record has besides: values, columns, keys
+std::uint32_t addApplication(short job) {
+  KV7_APPLICATION application;
+  std::strcpy(application.ApplID, "application");
+  return add(job, application);
+}
+
+// ---- What each kind of record has besides: the fields that are stored, and their indexes
+//
+// The peer has a column for each field. In both the first is the number, the next two are the
+// application and the time.
 
 struct FreeCodes {
   using Record = KV7_FREECODE;
   static constexpr const char* name = "free code";
   static constexpr KV7_KEYTYPE key = KV7_KEYTYPE::FreeCodeApplicationTime;
-  static constexpr const char* table =
-      "CREATE TABLE records (id INTEGER PRIMARY KEY, application INTEGER, time REAL, extra BLOB);"
-      "CREATE INDEX byTime ON records (time);"
-      "CREATE INDEX byApplication ON records (application, time)";
-  static constexpr const char* insert = "INSERT INTO records VALUES (?1, ?2, ?3, x'00')";
-  static constexpr const char* update =
-      "UPDATE records SET application = ?2, time = ?3 WHERE id = ?1";
+  static constexpr std::tuple fields = {&Record::FCNum, &Record::AplNum, &Record::Time};
+  static constexpr const char* indexes =
+      "CREATE INDEX i1 ON records (c2); CREATE INDEX i2 ON records (c1, c2)";
 
-  explicit FreeCodes(short job) {
-    KV7_APPLICATION applied;
-    std::strcpy(applied.ApplID, "application");
-    application = add(job, applied);
-  }
+  explicit FreeCodes(short job) : application(addApplication(job)) {}
   Record make(double time) const { return {0, application, time}; }
-  static void bind(Statement& statement, const Record& record, int id) {
-    statement.bind(id, record.AplNum, record.Time);
-  }
-  static void read(Statement& row, Record& record) {
-    record = {row.key(0), row.key(1), row.value(2)};
-  }
-  static std::uint32_t& numberOf(Record& record) { return record.FCNum; }
 
   std::uint32_t application;
 };
@@ -79,23 +76,48 @@ struct Measurements {
   using Record = KV7_ZNT_MEASUREMENT;
   static constexpr const char* name = "measurement";
   static constexpr KV7_KEYTYPE key = KV7_KEYTYPE::ApplicationAndTime;
-  static constexpr const char* table =
-      "CREATE TABLE records (id INTEGER PRIMARY KEY, application INTEGER, time REAL, setup INTEGER,"
-      " correction INTEGER, calibration INTEGER, point INTEGER, state INTEGER, horizontal REAL,"
-      " vertical REAL, distance REAL, reflector REAL, name TEXT);"
-      "CREATE INDEX byPoint ON records (point);"
-      "CREATE INDEX byApplication ON records (application, time)";
-  static constexpr const char* insert =
-      "INSERT INTO records VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)";
-  static constexpr const char* update =
-      "UPDATE records SET application = ?2, time = ?3, setup = ?4, correction = ?5,"
-      " calibration = ?6, point = ?7, state = ?8, horizontal = ?9, vertical = ?10, distance = ?11,"
-      " reflector = ?12, name = ?13 WHERE id = ?1";
+  static constexpr std::tuple fields = {&Record::MeasrN,
+                                        &Record::ApplN,
+                                        &Record::Time,
+                                        &Record::ReTPN,
+                                        &Record::InsSN,
+                                        &Record::CorrN,
+                                        &Record::CaliN,
+                                        &Record::State,
+                                        &Record::horizontalAngle,
+                                        &Record::verticalAngle,
+                                        &Record::face,
+                                        &Record::slopeDistance,
+                                        &Record::slopeDistanceSource,
+                                        &Record::horizontalDistance,
+                                        &Record::horizontalDistanceSource,
+                                        &Record::heightDifference,
+                                        &Record::reflectorHeight,
+                                        &Record::reflectorHeightSource,
+                                        &Record::reflectorConstant,
+                                        &Record::offsetUp,
+                                        &Record::offsetRight,
+                                        &Record::offsetLength,
+                                        &Record::offsetSource,
+                                        &Record::inclinationLength,
+                                        &Record::inclinationCross,
+                                        &Record::absoluteDistanceAccuracy,
+                                        &Record::relativeDistanceAccuracy,
+                                        &Record::targetPositionAccuracy,
+                                        &Record::targetHeightAccuracy,
+                                        &Record::reflectorKind,
+                                        &Record::reflectorName,
+                                        &Record::MPuMo,
+                                        &Record::edmKind,
+                                        &Record::edmMode,
+                                        &Record::lkrMode,
+                                        &Record::spareNumber,
+                                        &Record::spareValue};
+  static constexpr const char* indexes =
+      "CREATE INDEX i1 ON records (c3); CREATE INDEX i2 ON records (c1, c2)";
 
   explicit Measurements(short job) {
-    KV7_APPLICATION applied;
-    std::strcpy(applied.ApplID, "application");
-    measured.ApplN = add(job, applied);
+    measured.ApplN = addApplication(job);
     measured.ReTPN = addPoint(job);
     KV7_INSTRUMENT_SETUP setup;
     setup.InfNum = add(job, KV7_INSTRUMENT_INFO{});
@@ -116,165 +138,175 @@ struct Measurements {
     record.Time = time;
     return record;
   }
-  static void bind(Statement& statement, const Record& record, int id) {
-    static const std::string reflector = record.reflectorName;
-    statement.bind(id, record.ApplN, record.Time, record.InsSN, record.CorrN, record.CaliN,
-                   record.ReTPN, record.State, record.horizontalAngle, record.verticalAngle,
-                   record.slopeDistance, double(record.reflectorHeight), reflector);
-  }
-  static void read(Statement& row, Record& record) {
-    record = {};
-    record.MeasrN = row.key(0);
-    record.ApplN = row.key(1);
-    record.Time = row.value(2);
-    record.InsSN = row.key(3);
-    record.CorrN = row.key(4);
-    record.CaliN = row.key(5);
-    record.ReTPN = row.key(6);
-    record.State = row.key(7);
-    record.horizontalAngle = row.value(8);
-    record.verticalAngle = row.value(9);
-    record.slopeDistance = row.value(10);
-    record.reflectorHeight = static_cast<float>(row.value(11));
-    std::strncpy(record.reflectorName, row.text(12), sizeof record.reflectorName - 1);
-  }
-  static std::uint32_t& numberOf(Record& record) { return record.MeasrN; }
 
   static std::uint32_t addPoint(short job) {
     std::uint32_t number = 0;
-    check(storage::onJob(job,
-                         [&](storage::Job& open) {
-                           storage::StoredRecord record(*storage::recordClass(KV7_RECTYPE::Point));
-                           KV7_PNTCOORD point;
-                           std::strcpy(point.info.PointID, "P");
-                           point.info.InfFlg = 0xC000;
-                           storage::Status status = open.openOrCreate(1);
-                           if (status == storage::Status::ok) {
-                             status = record.takeFrom(&point);
-                           }
-                           if (status == storage::Status::ok) {
-                             status = KV7_InsertCurrent(open, record);
-                           }
-                           number = record.number;
-                           return status;
-                         }) == KV7_OK,
-          "a point cannot be added");
+    const auto insert = [&](storage::Job& open) {
+      storage::StoredRecord record(*storage::recordClass(KV7_RECTYPE::Point));
+      KV7_PNTCOORD point;
+      std::strcpy(point.info.PointID, "P");
+      point.info.InfFlg = 0xC000;
+      storage::Status status = open.openOrCreate(1);
+      if (status == storage::Status::ok) {
+        status = record.takeFrom(&point);
+      }
+      if (status == storage::Status::ok) {
+        status = KV7_InsertCurrent(open, record);
+      }
+      number = record.number;
+      return status;
+    };
+    check(storage::onJob(job, insert) == KV7_OK, "a point cannot be added");
     return number;
   }
 
   Record measured;
 };
 
+/// The same records in SQLite.
+template <class Kind>
+class Peer {
+public:
+  using Record = typename Kind::Record;
+
+  explicit Peer(const std::string& path, Syncing syncing) : database(path, syncing) {
+    // Ours has a byte behind each free code, so the peer has a column more, too.
+    std::string columns = "c0 INTEGER PRIMARY KEY";
+    std::string places = "?";
+    std::string changes = "c1 = ?2";
+    for (int i = 1; i < count; ++i) {
+      columns += ", c" + std::to_string(i);
+      places += ", ?";
+      changes += i == 1 ? "" : ", c" + std::to_string(i) + " = ?" + std::to_string(i + 1);
+    }
+    database.run(("CREATE TABLE records (" + columns + ", extra)").c_str());
+    database.run(Kind::indexes);
+    insert_.emplace(database, "INSERT INTO records VALUES (" + places + ", 0)");
+    update_.emplace(database, "UPDATE records SET " + changes + " WHERE c0 = ?1");
+    walk_.emplace(database, "SELECT * FROM records ORDER BY c1, c2");
+    find_.emplace(database, "SELECT * FROM records WHERE c1 = ? AND c2 = ?");
+  }
+
+  void add(const Record& record) { write(*insert_, record); }
+  void update(const Record& record) { write(*update_, record); }
+  bool next(Record& record) { return take(*walk_, record); }
+  bool find(std::uint32_t application, double time, Record& record) {
+    find_->bind(application, time);
+    return take(*find_, record);
+  }
+  void endReading() {
+    walk_->reset();
+    find_->reset();
+  }
+
+  Sqlite database;
+
+private:
+  static constexpr int count = std::tuple_size_v<decltype(Kind::fields)>;
+
+  static void write(Statement& statement, const Record& record) {
+    std::apply([&](auto... fields) { statement.bind(record.*fields...); }, Kind::fields);
+    statement.run();
+  }
+  static bool take(Statement& statement, Record& record) {
+    if (!statement.step()) {
+      return false;
+    }
+    std::apply([&](auto... fields) { statement.read(record.*fields...); }, Kind::fields);
+    return true;
+  }
+
+  std::optional<Statement> insert_, update_, walk_, find_;
+};
+
+/// Does the work a thousand times in each transaction.
+template <class Work>
+double committedTogether(Sqlite& database, Work work) {
+  return nanosecondsEach(amount, [&](int i) {
+    if (i % together == 0) {
+      database.run("BEGIN");
+    }
+    work(i);
+    if ((i + 1) % together == 0) {
+      database.run("COMMIT");
+    }
+  });
+}
+
 template <class Kind>
 void compare() {
   using Record = typename Kind::Record;
   const std::string name = Kind::name;
-  std::mt19937 random(1);
   std::vector<double> times(amount);
   for (int i = 0; i < amount; ++i) {
     times[static_cast<std::size_t>(i)] = 60'000 + i / 1000.0;
   }
-  std::vector<int> order(amount);
-  for (int i = 0; i < amount; ++i) {
-    order[static_cast<std::size_t>(i)] = i;
-  }
-  std::shuffle(order.begin(), order.end(), random);
-  const auto timeAt = [&](int i) {
-    return times[static_cast<std::size_t>(order[static_cast<std::size_t>(i)])];
+  const double last = times.back();
+  std::shuffle(times.begin(), times.end(), std::mt19937(1));
+  const auto timeAt = [&](int i) { return times[static_cast<std::size_t>(i)]; };
+  const auto print = [&](const std::string& task, double ours, double peer) {
+    printRow(task, ours / 1000, peer / 1000, "us");
   };
 
   const short job = openJob(Kind::name, KV7_SECLEVEL::Low);
   const Kind kind(job);
-  Sqlite database(benchmarkDirectory() + Kind::name + ".sqlite", Syncing::off);
-  database.run(Kind::table);
-  Statement insert(database, Kind::insert);
-  printRow("add a " + name + ", 1,000 a commit, not synced",
-           nanosecondsEach(amount, [&](int i) { add(job, kind.make(timeAt(i))); }) / 1000,
-           nanosecondsEach(amount,
-                           [&](int i) {
-                             if (i % together == 0) {
-                               database.run("BEGIN");
-                             }
-                             Kind::bind(insert, kind.make(timeAt(i)), i + 1);
-                             insert.run();
-                             if ((i + 1) % together == 0) {
-                               database.run("COMMIT");
-                             }
-                           }) /
-               1000,
-           "us");
+  Peer<Kind> peer(benchmarkDirectory() + name + ".sqlite", Syncing::off);
+  const auto numbered = [&](int i, double time) {
+    Record record = kind.make(time);
+    record.*std::get<0>(Kind::fields) = static_cast<std::uint32_t>(i + 1);
+    return record;
+  };
+  const double ourAdd = nanosecondsEach(amount, [&](int i) { add(job, kind.make(timeAt(i))); });
+  print("add a " + name + ", 1,000 a commit, not synced", ourAdd,
+        committedTogether(peer.database, [&](int i) { peer.add(numbered(i, timeAt(i))); }));
 
   Record record = kind.make(0);
+  Record peerRecord = record;
   KV7_ITERATORSTATE state;
   (void)KV7_Find(job, record, state, Kind::key, KV7_COMPTYPE::Equal, 0);
-  Statement walk(database, "SELECT * FROM records ORDER BY application, time");
-  Record peerRecord;
   const double ourWalk = nanosecondsEach(amount, [&](int i) {
     check(KV7_Read(job, record, state, i == 0 ? KV7_SEQUENCE::First : KV7_SEQUENCE::Next, 0) ==
               KV7_OK,
           "the walk ends early");
   });
-  const double peerWalk = nanosecondsEach(amount, [&](int) {
-    check(walk.step(), "the peer's walk ends early");
-    Kind::read(walk, peerRecord);
-  });
-  walk.reset();
-  check(record.Time == times.back() && peerRecord.Time == record.Time, "the walks differ");
-  printRow("read the next " + name + " by application and time", ourWalk / 1000, peerWalk / 1000,
-           "us");
+  const double peerWalk = nanosecondsEach(
+      amount, [&](int) { check(peer.next(peerRecord), "the peer's walk ends early"); });
+  check(record.Time == last && peerRecord.Time == last, "the walks differ");
+  print("read the next " + name + " by application and time", ourWalk, peerWalk);
 
-  Statement find(database, "SELECT * FROM records WHERE application = ? AND time = ?");
-  Statement update(database, Kind::update);
-  const auto ourFind = [&](int i) {
+  const double ourFind = nanosecondsEach(amount, [&](int i) {
     record = kind.make(timeAt(i));
     check(KV7_Find(job, record, state, Kind::key, KV7_COMPTYPE::Equal, 0) == KV7_OK,
           "a record is not found");
-  };
-  const auto peerFind = [&](int i) {
-    find.bind(1, timeAt(i));
-    check(find.step(), "the peer finds no record");
-    Kind::read(find, peerRecord);
-  };
-  printRow("find a " + name + " by application and time", nanosecondsEach(amount, ourFind) / 1000,
-           nanosecondsEach(amount, peerFind) / 1000, "us");
-  find.reset();
+  });
+  const std::uint32_t application = record.*std::get<1>(Kind::fields);
+  const double peerFind = nanosecondsEach(amount, [&](int i) {
+    check(peer.find(application, timeAt(i), peerRecord), "the peer finds no record");
+  });
+  peer.endReading();
+  print("find a " + name + " by application and time", ourFind, peerFind);
 
   const double ourUpdate = nanosecondsEach(amount, [&](int i) {
-    record = kind.make(timeAt(i) + 1000);
-    const auto number = static_cast<std::uint32_t>(i + 1);
-    Kind::numberOf(record) = number;
+    record = numbered(i, timeAt(i) + 1000);
     check(KV7_Update(job, record) == KV7_OK, "a record cannot be changed");
   });
-  const double peerUpdate = nanosecondsEach(amount, [&](int i) {
-    if (i % together == 0) {
-      database.run("BEGIN");
-    }
-    Kind::bind(update, kind.make(timeAt(i) + 1000), i + 1);
-    update.run();
-    if ((i + 1) % together == 0) {
-      database.run("COMMIT");
-    }
-  });
-  printRow("change the time of a " + name + ", 1,000 a commit, not synced", ourUpdate / 1000,
-           peerUpdate / 1000, "us");
+  print(
+      "change the time of a " + name + ", 1,000 a commit, not synced", ourUpdate,
+      committedTogether(peer.database, [&](int i) { peer.update(numbered(i, timeAt(i) + 1000)); }));
   check(KV7_Close(job) == KV7_OK, "the job cannot be closed");
 
   const std::string safe = name + " safe";
   const short safeJob = openJob(safe.c_str(), KV7_SECLEVEL::High);
   const Kind safeKind(safeJob);
-  Sqlite safeDatabase(benchmarkDirectory() + safe + ".sqlite", Syncing::eachCommit);
-  safeDatabase.run(Kind::table);
-  Statement safeInsert(safeDatabase, Kind::insert);
+  Peer<Kind> safePeer(benchmarkDirectory() + safe + ".sqlite", Syncing::eachCommit);
   // In turns, since the disk has its moods.
-  double ours = 0, peer = 0;
+  double ours = 0;
+  double peers = 0;
   for (int i = 0; i < durable; ++i) {
     ours += nanosecondsEach(1, [&](int) { add(safeJob, safeKind.make(timeAt(i))); });
-    peer += nanosecondsEach(1, [&](int) {
-      Kind::bind(safeInsert, safeKind.make(timeAt(i)), i + 1);
-      safeInsert.run();
-    });
+    peers += nanosecondsEach(1, [&](int) { safePeer.add(numbered(i, timeAt(i))); });
   }
-  printRow("add a " + name + " durably", ours / durable / 1000, peer / durable / 1000, "us");
+  print("add a " + name + " durably", ours / durable, peers / durable);
   check(KV7_Close(safeJob) == KV7_OK, "the job cannot be closed");
 }
 

@@ -9,10 +9,12 @@
 
 #include <sqlite3.h>
 
-#include <cstdint>
+#include <cstddef>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <string>
+#include <type_traits>
 
 namespace surveyjob::benchmark {
 
@@ -75,22 +77,38 @@ public:
   }
   void reset() { Sqlite::check(sqlite3_reset(statement_)); }
 
-  std::uint32_t key(int column) {
-    return static_cast<std::uint32_t>(sqlite3_column_int64(statement_, column));
-  }
-  double value(int column) { return sqlite3_column_double(statement_, column); }
-  const char* text(int column) {
-    return reinterpret_cast<const char*>(sqlite3_column_text(statement_, column));
+  /// Puts the columns of a row into these variables, in order.
+  template <class... Values>
+  void read(Values&... values) {
+    int column = 0;
+    (take(column++, values), ...);
   }
 
 private:
-  void put(int place, double value) { sqlite3_bind_double(statement_, place, value); }
-  void put(int place, std::int64_t value) { sqlite3_bind_int64(statement_, place, value); }
-  void put(int place, std::uint32_t value) { sqlite3_bind_int64(statement_, place, value); }
-  void put(int place, int value) { sqlite3_bind_int(statement_, place, value); }
-  void put(int place, const std::string& value) {
-    sqlite3_bind_text(statement_, place, value.c_str(), static_cast<int>(value.size()),
-                      SQLITE_STATIC);
+  template <class Value>
+  void put(int place, Value value) {
+    if constexpr (std::is_floating_point_v<Value>) {
+      sqlite3_bind_double(statement_, place, value);
+    } else {
+      sqlite3_bind_int64(statement_, place, value);
+    }
+  }
+  template <std::size_t size>
+  void put(int place, const char (&value)[size]) {
+    sqlite3_bind_text(statement_, place, value, -1, SQLITE_STATIC);
+  }
+  template <class Value>
+  void take(int column, Value& value) {
+    if constexpr (std::is_floating_point_v<Value>) {
+      value = static_cast<Value>(sqlite3_column_double(statement_, column));
+    } else {
+      value = static_cast<Value>(sqlite3_column_int64(statement_, column));
+    }
+  }
+  template <std::size_t size>
+  void take(int column, char (&value)[size]) {
+    const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(statement_, column));
+    std::strncpy(value, text, size - 1);
   }
 
   sqlite3_stmt* statement_ = nullptr;

@@ -257,7 +257,13 @@ bool OpenFile::standOnCurrent() {
   }
   Cursor& cursor = cursors_[recordIndex];
   if (cursor.state != Cursor::on || cursor.value != face_.currentRecord) {
-    set(cursor, noKey, face_.currentRecord);
+    const bool knowsLeaf = cursor.state == Cursor::on && cursor.stamp == pages_.stamp();
+    const Spot spot = knowsLeaf ? tree_.recordIn(cursor.page, face_.currentRecord) : Spot{};
+    if (spot) {
+      set(cursor, spot);
+    } else {
+      set(cursor, noKey, face_.currentRecord);
+    }
     cursor.crossings = 0;
   }
   return static_cast<bool>(locate(recordIndex));

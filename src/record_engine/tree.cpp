@@ -49,21 +49,40 @@ bool Tree::isBefore(Entry entry, const Bound& bound) const {
   return bound.where == Bound::behindValue || entry.piece() < bound.piece;
 }
 
+int Tree::placeOfRecord(const Page& page, std::uint32_t number, int piece) {
+  if (page.count() != 0) {
+    const std::uint32_t distance = number - page.entry(0).value();
+    if (distance < static_cast<std::uint32_t>(page.count())) {
+      const auto place = static_cast<int>(distance);
+      const Entry there = page.entry(place);
+      if (there.index() == recordIndex && there.value() == number && there.piece() == piece) {
+        return place;
+      }
+    }
+  }
+  return -1;
+}
+
+Spot Tree::recordIn(std::uint32_t leaf, std::uint32_t number) {
+  Page& page = pages_.at(leaf);
+  const int place = placeOfRecord(page, number, 0);
+  if (place < 0) {
+    return {};
+  }
+  lastTree = pages_.header.treeOf(recordIndex);
+  return {&page, place};
+}
+
 int Tree::search(const Page& page, const Bound& bound) const {
   int low = 0;
   int high = page.count();
   if (bound.index == recordIndex && bound.where == Bound::at && high > 2) {
-    // Numbers mostly follow one another. Then a leaf has the record at their distance, and in the
-    // nodes above the place can be guessed.
+    if (const int place = placeOfRecord(page, bound.value, bound.piece); place >= 0) {
+      return place;
+    }
+    // Also above the leaves the numbers grow evenly.
     const std::int64_t first = page.entry(0).value();
     const std::int64_t distance = bound.value - first;
-    if (distance >= 0 && distance < high) {
-      const Entry there = page.entry(static_cast<int>(distance));
-      if (there.index() == recordIndex && there.value() == bound.value &&
-          there.piece() == bound.piece) {
-        return static_cast<int>(distance);
-      }
-    }
     const std::int64_t range = page.entry(high - 1).value() - first;
     if (distance > 0 && distance < range) {
       const auto guess = static_cast<int>(distance * (high - 1) / range);

@@ -53,6 +53,8 @@ public:
   Spot before(const Bound& bound);
   Spot next(Spot spot);
   Spot previous(Spot spot);
+  /// A record in the leaf of another one. None: it has to be looked for.
+  Spot recordIn(std::uint32_t leaf, std::uint32_t number);
 
   /// Adds a value in as many pieces as it takes. False: it is there already.
   bool add(int index, const IDX_KEY& key, std::uint32_t value, const std::uint8_t* data,
@@ -80,6 +82,9 @@ private:
 
   bool isBefore(Entry entry, const Bound& bound) const;
   int search(const Page& page, const Bound& bound) const;
+  /// Numbers mostly follow one another: then the first one of a page tells the place of the others.
+  /// -1: not here.
+  static int placeOfRecord(const Page& page, std::uint32_t number, int piece);
   /// The place in the leaf in which an entry of this bound belongs; it may be its end.
   Spot descend(const Bound& bound);
   void split(Page& leaf);

@@ -57,7 +57,7 @@ namespace surveyjob::storage {
 
 bool standsOnClass(Job& job, const RecordClass& row) {
   IDX_FILE& file = job.file(row);
-  return row.typeCode == 0 ||
+  return !recordRules(row.id).sharesFile ||
          (IDX_ReadRecordHeader(file) == EngineStatus::ok && file.recordType == row.typeCode);
 }
 
