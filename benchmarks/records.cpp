@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 #include <optional>
 #include <random>
 #include <tuple>
@@ -237,13 +238,12 @@ template <class Kind>
 void compare() {
   using Record = typename Kind::Record;
   const std::string name = Kind::name;
-  std::vector<double> times(amount);
-  for (int i = 0; i < amount; ++i) {
-    times[static_cast<std::size_t>(i)] = 60'000 + i / 1000.0;
-  }
-  const double last = times.back();
-  std::shuffle(times.begin(), times.end(), std::mt19937(1));
-  const auto timeAt = [&](int i) { return times[static_cast<std::size_t>(i)]; };
+  // Records come in the order of their times, as a survey makes them; they are found in any order.
+  const auto timeAt = [](int i) { return 60'000 + i / 1000.0; };
+  std::vector<int> anyOrder(amount);
+  std::iota(anyOrder.begin(), anyOrder.end(), 0);
+  std::shuffle(anyOrder.begin(), anyOrder.end(), std::mt19937(1));
+  const auto any = [&](int i) { return anyOrder[static_cast<std::size_t>(i)]; };
   const auto print = [&](const std::string& task, double ours, double peer) {
     printRow(task, ours / 1000, peer / 1000, "us");
   };
@@ -271,28 +271,28 @@ void compare() {
   });
   const double peerWalk = nanosecondsEach(
       amount, [&](int) { check(peer.next(peerRecord), "the peer's walk ends early"); });
-  check(record.Time == last && peerRecord.Time == last, "the walks differ");
+  check(record.Time == timeAt(amount - 1) && peerRecord.Time == record.Time, "the walks differ");
   print("read the next " + name + " by application and time", ourWalk, peerWalk);
 
   const double ourFind = nanosecondsEach(amount, [&](int i) {
-    record = kind.make(timeAt(i));
+    record = kind.make(timeAt(any(i)));
     check(KV7_Find(job, record, state, Kind::key, KV7_COMPTYPE::Equal, 0) == KV7_OK,
           "a record is not found");
   });
   const std::uint32_t application = record.*std::get<1>(Kind::fields);
   const double peerFind = nanosecondsEach(amount, [&](int i) {
-    check(peer.find(application, timeAt(i), peerRecord), "the peer finds no record");
+    check(peer.find(application, timeAt(any(i)), peerRecord), "the peer finds no record");
   });
   peer.endReading();
   print("find a " + name + " by application and time", ourFind, peerFind);
 
   const double ourUpdate = nanosecondsEach(amount, [&](int i) {
-    record = numbered(i, timeAt(i) + 1000);
+    record = numbered(any(i), timeAt(i) + 1000);
     check(KV7_Update(job, record) == KV7_OK, "a record cannot be changed");
   });
-  print(
-      "change the time of a " + name + ", 1,000 a commit, not synced", ourUpdate,
-      committedTogether(peer.database, [&](int i) { peer.update(numbered(i, timeAt(i) + 1000)); }));
+  print("change the time of a " + name + ", 1,000 a commit, not synced", ourUpdate,
+        committedTogether(peer.database,
+                          [&](int i) { peer.update(numbered(any(i), timeAt(i) + 1000)); }));
   check(KV7_Close(job) == KV7_OK, "the job cannot be closed");
 
   const std::string safe = name + " safe";

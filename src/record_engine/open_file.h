@@ -66,8 +66,7 @@ public:
   Status readRecordHeader();
   Status rewrite(IDX_TEMPLATE fields, const void* record);
   Status erase(IDX_TEMPLATE fields);
-  Status getField(int keyNo, IDX_TEMPLATE fields, const void* record, int position,
-                  IDX_KEY& key) const;
+  Status getField(int keyNo, IDX_TEMPLATE fields, const void* record, int position, IDX_KEY& key);
   Status lockRecord();
   Status unlockRecord();
   Status recordLockState();
@@ -129,6 +128,7 @@ private:
   void removeKey(const IDX_FIELD& field, const IDX_KEY& key, std::uint32_t record);
   void readImage(IDX_TEMPLATE fields, RecordImage& image, bool copy);
   bool standOnCurrent();
+  Status checkTemplate(IDX_TEMPLATE fields);
   Spot findRecord(std::uint32_t record);
 
   // Locks of records. The entry of index 20 names the record and the user slot of the owner.
@@ -152,6 +152,7 @@ private:
   Pages pages_{file_, rules_};
   Tree tree_{pages_, rules_};
   Cursor cursors_[indexCount + 1];
+  std::vector<IDX_FIELD> checkedTemplate_;  // the last one that was found sound
   RecordImage image_;
   RecordImage oldImage_;
 

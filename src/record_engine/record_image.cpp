@@ -101,10 +101,20 @@ std::uint16_t signature(IDX_TEMPLATE fields) {
 // bytes as signed numbers, others as unsigned ones.
 template <class Byte>
 std::uint16_t checksum(const std::uint8_t* image, std::size_t length) {
+  constexpr int most = 16;
+  const auto place = [&](int fromEnd) {
+    return static_cast<unsigned>(static_cast<Byte>(image[length - fromEnd])) << fromEnd;
+  };
   unsigned sum = 0;
-  for (std::size_t i = std::max<std::size_t>(4, length - std::min<std::size_t>(length, 16));
-       i < length; ++i) {
-    sum = 2 * (sum + static_cast<unsigned>(static_cast<Byte>(image[i])));
+  if (length >= 4 + most) {
+#pragma GCC unroll 16
+    for (int i = 1; i <= most; ++i) {
+      sum += place(i);
+    }
+  } else {
+    for (int i = 1; i <= static_cast<int>(length) - 4; ++i) {
+      sum += place(i);
+    }
   }
   return static_cast<std::uint16_t>(sum);
 }

@@ -113,9 +113,26 @@ void OpenFile::removeKey(const IDX_FIELD& field, const IDX_KEY& key, std::uint32
   tree_.remove(field.keyNo, key, record);
 }
 
+// The same template comes again and again, and comparing it costs less than checking it.
+Status OpenFile::checkTemplate(IDX_TEMPLATE fields) {
+  if (!fields.empty() && fields.size() == checkedTemplate_.size() &&
+      std::memcmp(fields.data(), checkedTemplate_.data(), fields.size_bytes()) == 0) {
+    return Status::ok;
+  }
+  const Status status = checkForReading(fields, rules_);
+  if (status == Status::ok) {
+    try {
+      checkedTemplate_.assign(fields.begin(), fields.end());
+    } catch (const std::bad_alloc&) {
+      checkedTemplate_.clear();
+    }
+  }
+  return status;
+}
+
 Status OpenFile::getField(int keyNo, IDX_TEMPLATE fields, const void* record, int position,
-                          IDX_KEY& key) const {
-  if (const Status status = checkForReading(fields, rules_); status != Status::ok) {
+                          IDX_KEY& key) {
+  if (const Status status = checkTemplate(fields); status != Status::ok) {
     return status;
   }
   auto at = static_cast<std::size_t>(position);
@@ -218,7 +235,7 @@ void OpenFile::readImage(IDX_TEMPLATE fields, RecordImage& image, bool copy) {
 }
 
 Status OpenFile::read(IDX_TEMPLATE fields, void* record) {
-  Status status = checkForReading(fields, rules_);
+  Status status = checkTemplate(fields);
   if (status != Status::ok) {
     return status;
   }
@@ -259,12 +276,12 @@ bool OpenFile::standOnCurrent() {
   if (cursor.state != Cursor::on || cursor.value != face_.currentRecord) {
     const bool knowsLeaf = cursor.state == Cursor::on && cursor.stamp == pages_.stamp();
     const Spot spot = knowsLeaf ? tree_.recordIn(cursor.page, face_.currentRecord) : Spot{};
+    cursor.crossings = 0;
     if (spot) {
       set(cursor, spot);
-    } else {
-      set(cursor, noKey, face_.currentRecord);
+      return true;
     }
-    cursor.crossings = 0;
+    set(cursor, noKey, face_.currentRecord);
   }
   return static_cast<bool>(locate(recordIndex));
 }
@@ -329,7 +346,7 @@ Status OpenFile::erase(IDX_TEMPLATE fields) {
   if (readOnly_) {
     return Status::readOnly;
   }
-  if (const Status status = checkForReading(fields, rules_); status != Status::ok) {
+  if (const Status status = checkTemplate(fields); status != Status::ok) {
     return status;
   }
   if (face_.currentRecord == IDX_NONE) {

@@ -8,8 +8,12 @@ namespace surveyjob::engine {
 void OpenFile::set(Cursor& cursor, Spot spot) {
   const Entry entry = spot.entry();
   cursor.state = Cursor::on;
-  cursor.key.length = static_cast<std::size_t>(
-      rules_.length(entry.index(), entry.key(), static_cast<std::size_t>(entry.size())));
+  // Records themselves have empty texts as keys.
+  cursor.key.length =
+      entry.index() == recordIndex && *entry.key() == 0
+          ? 1
+          : static_cast<std::size_t>(
+                rules_.length(entry.index(), entry.key(), static_cast<std::size_t>(entry.size())));
   std::memcpy(cursor.key.bytes, entry.key(), cursor.key.length);
   cursor.value = entry.value();
   cursor.stamp = pages_.stamp();
@@ -199,11 +203,18 @@ bool OpenFile::standsOn(int index, const void* key, const std::uint32_t* record)
     return false;
   }
   const Cursor& cursor = cursors_[index];
-  IDX_KEY wanted;
-  if (cursor.state != Cursor::on || (record != nullptr && cursor.value != *record) ||
-      (key != nullptr && (rules_.copy(index, key, wanted) != Status::ok ||
-                          rules_.compare(index, cursor.key.bytes, wanted.bytes) != 0))) {
+  if (cursor.state != Cursor::on || (record != nullptr && cursor.value != *record)) {
     return false;
+  }
+  if (key != nullptr) {
+    IDX_KEY wanted;
+    if (rules_.copy(index, key, wanted) != Status::ok ||
+        rules_.compare(index, cursor.key.bytes, wanted.bytes) != 0) {
+      return false;
+    }
+  }
+  if (cursor.stamp == pages_.stamp() && (!shared() || readDepth_ != 0)) {
+    return true;  // nothing can have changed since
   }
   return reading([&] { return locate(index) ? Status::ok : Status::notFound; }) == Status::ok;
 }

@@ -118,10 +118,6 @@ std::string Job::path(int number) const {
   return jobPath(directory, project.name, extension);
 }
 
-int Job::fileOf(const RecordClass& row) const {
-  return row.file == coordinateSystemFile && handle == 0 ? sharedCoordinateSystemFile : row.file;
-}
-
 void Job::lookForFile(int number) {
   if (state(number) != FileState::open) {
     setState(number, platform::fileExists(path(number)) ? FileState::closed : FileState::missing);

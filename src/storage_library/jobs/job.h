@@ -112,7 +112,9 @@ public:
     project.fileStates[number] = static_cast<std::uint8_t>(state);
   }
   /// The file that holds the records of a class here.
-  int fileOf(const RecordClass& row) const;
+  int fileOf(const RecordClass& row) const {
+    return row.file == coordinateSystemFile && handle == 0 ? sharedCoordinateSystemFile : row.file;
+  }
 
   /// A record file or X24. noFile when it does not exist.
   Status open(int number);

@@ -19,10 +19,11 @@ namespace surveyjob::storage {
 /// A record as its file has it, and the memory of the variable-length parts that came with it.
 class StoredRecord {
 public:
-  StoredRecord() = default;
+  /// For a record that is read.
+  StoredRecord() : buffer(RecordBuffer::Unfilled::yes) {}
   /// An empty record of a class, for an add.
   explicit StoredRecord(const RecordClass& recordClass) : row(&recordClass) {}
-  StoredRecord(StoredRecord&& other) noexcept { *this = std::move(other); }
+  StoredRecord(StoredRecord&& other) noexcept : StoredRecord() { *this = std::move(other); }
   StoredRecord& operator=(StoredRecord&& other) noexcept;
   ~StoredRecord() { freeParts(); }
 

@@ -49,11 +49,14 @@ const Parts& partsOf(const RecordClass& row) {
 }
 
 template <class Action>
-void forEachPart(const RecordClass& row, Action&& action) {
-  const Parts& parts = partsOf(row);
+void forEachPart(const Parts& parts, Action&& action) {
   for (std::size_t i = 0; i < parts.count; ++i) {
     action(*parts.fields[i], partRoom[i]);
   }
+}
+template <class Action>
+void forEachPart(const RecordClass& row, Action&& action) {
+  forEachPart(partsOf(row), action);
 }
 
 void setNumber(StoredRecord& record, std::uint32_t number) {
@@ -140,7 +143,7 @@ StoredRecord& StoredRecord::operator=(StoredRecord&& other) noexcept {
     row = std::exchange(other.row, nullptr);
     number = other.number;
     typeCode = other.typeCode;
-    buffer = std::exchange(other.buffer, {});
+    buffer = other.buffer;
     borrows_ = other.borrows_;
   }
   return *this;
@@ -161,7 +164,7 @@ void StoredRecord::clear() {
     return;  // nothing was put into it
   }
   freeParts();
-  buffer = {};
+  std::memset(buffer.bytes, 0, row->recordSize);
   number = 0;
   typeCode = 0;
   borrows_ = false;
@@ -244,15 +247,17 @@ Status KV7_FetchRecord(Job& job, const RecordClass& row, bool withParts, StoredR
   record.row = &row;
   IDX_FILE& file = job.file(row);
   RecordBuffer& buffer = record.buffer;
+  std::memset(buffer.bytes, 0, row.recordSize);
+  const Parts& parts = partsOf(row);
   if (withParts) {
-    forEachPart(row, [&](const IDX_FIELD& part, std::byte* room) {
+    forEachPart(parts, [&](const IDX_FIELD& part, std::byte* room) {
       pointerOf(part, buffer) = room;
       sizeOf(part, buffer) = IDX_RECORD_CAPACITY;
     });
   }
   const EngineStatus read = IDX_Read(file, row.fields, buffer.bytes);
   bool hasMemory = true;
-  forEachPart(row, [&](const IDX_FIELD& part, std::byte* room) {
+  forEachPart(parts, [&](const IDX_FIELD& part, std::byte* room) {
     pointerOf(part, buffer) = nullptr;
     const std::uint16_t size = std::exchange(sizeOf(part, buffer), 0);
     if (read != EngineStatus::ok || !withParts || size == 0 || !hasMemory) {

@@ -1,5 +1,7 @@
 #include "storage_library/records/reading.h"
 
+#include <optional>
+
 #include "storage_library/records/record_functions.h"
 
 using namespace surveyjob::storage;
@@ -56,15 +58,20 @@ Status position(Job& job, const RecordClass& row, const void* last, const KV7_IT
 namespace surveyjob::storage {
 
 bool standsOnClass(Job& job, const RecordClass& row) {
+  if (!row.sharesFile) {
+    return true;
+  }
   IDX_FILE& file = job.file(row);
-  return !recordRules(row.id).sharesFile ||
-         (IDX_ReadRecordHeader(file) == EngineStatus::ok && file.recordType == row.typeCode);
+  return IDX_ReadRecordHeader(file) == EngineStatus::ok && file.recordType == row.typeCode;
 }
 
 Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
               KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
   IDX_FILE& file = job.file(row);
-  IDX_READBRACKET reading(file);
+  std::optional<IDX_READBRACKET> reading;
+  if (file.mode() != 'E') {
+    reading.emplace(file);
+  }
   if (position(job, row, last, state, sequence) != Status::ok) {
     return Status::noMoreRecords;
   }
@@ -109,12 +116,17 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
                ? status
                : Status::noMoreRecords;
   }
+  const std::uint16_t indexBefore = job.currentIndex(row.id);
   const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record);
   if (isDelivered(status)) {
     state.recordNumber = record.number;
     state.index = job.currentIndex(row.id);
-    setCurrentIndex(job, row, state.index);
+    if (state.index != indexBefore) {
+      setCurrentIndex(job, row, state.index);
+    }
     job.lastDelivery(row.id) = {record.number, state.index, IDX_GetChangeMark(job.file(row))};
+  } else {
+    job.currentIndex(row.id) = indexBefore;
   }
   return status;
 }

@@ -1,7 +1,5 @@
 #include "storage_library/records/record_rules.h"
 
-#include <algorithm>
-
 #include "storage_library/records/duplicates.h"
 
 namespace surveyjob::storage {
@@ -69,48 +67,31 @@ constexpr RecordRules rules[] = {
 /// For classes with functions of their own.
 constexpr RecordRules none = {{}, inJobFiles, numberFirst};
 
-std::vector<KV7_RECTYPE> sharersOf(const RecordClass& row) {
-  if (row.id == RoadSuperelevation || row.id == RoadPathStation) {
-    return {row.id};
-  }
-  if (isCoordinateSystem(row)) {
-    return {row.id, LocalGridModel};
-  }
-  std::vector<KV7_RECTYPE> found;
-  for (const RecordClass& other : recordClasses()) {
-    if (other.file == row.file) {
-      found.push_back(other.id);
-    }
+constexpr std::array<const RecordRules*, 81> places = [] {
+  std::array<const RecordRules*, 81> found;
+  found.fill(&none);
+  for (const RecordRules& row : rules) {
+    found[static_cast<std::size_t>(row.id)] = &row;
   }
   return found;
-}
-
-std::array<RecordRules, 81> completeRules() {
-  std::array<RecordRules, 81> all;
-  all.fill(none);
-  for (const RecordRules& row : rules) {
-    all[static_cast<std::size_t>(row.id)] = row;
-  }
-  for (const RecordClass& row : recordClasses()) {
-    RecordRules& completed = all[static_cast<std::size_t>(row.id)];
-    completed.sharers = sharersOf(row);
-    completed.sharesFile = std::ranges::any_of(recordClasses(), [&](const RecordClass& other) {
-      return other.file == row.file && other.typeCode != row.typeCode;
-    });
-  }
-  return all;
-}
+}();
 
 }  // namespace
 
 const RecordRules& recordRules(KV7_RECTYPE id) {
-  static const std::array<RecordRules, 81> all = completeRules();
-  return all[static_cast<std::size_t>(id)];
+  return *places[static_cast<std::size_t>(id)];
 }
 
 void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {
-  for (const KV7_RECTYPE id : recordRules(row.id).sharers) {
-    job.currentIndex(id) = index;
+  job.currentIndex(row.id) = index;
+  if (isCoordinateSystem(row)) {
+    job.currentIndex(LocalGridModel) = index;
+  } else if (row.id != RoadSuperelevation && row.id != RoadPathStation) {
+    for (const RecordClass& other : recordClasses()) {
+      if (other.file == row.file) {
+        job.currentIndex(other.id) = index;
+      }
+    }
   }
 }
 

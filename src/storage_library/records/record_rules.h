@@ -5,7 +5,6 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <vector>
 
 #include "storage_library/jobs/record_support.h"
 #include "storage_library/records/filters.h"
@@ -38,13 +37,6 @@ struct RecordRules {
   const FilterRules* filter = nullptr;
   /// A search by number that finds none delivers the neighbour, unless it was for an equal one.
   bool findsNeighbours = false;
-
-  // Made from the table of record classes.
-
-  /// Whether its file has records of other classes, too. Those of points are one class here.
-  bool sharesFile = false;
-  /// The classes that have their current index in common with this one, and itself.
-  std::vector<KV7_RECTYPE> sharers = {};
 };
 
 const RecordRules& recordRules(KV7_RECTYPE id);

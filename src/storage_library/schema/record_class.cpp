@@ -105,7 +105,7 @@ constexpr RecordClass row(KV7_RECTYPE id, int file, int typeCode, int counter,
 constexpr int none = RecordClass::notCounted;
 
 /// Class, file, record-type code, counter, ...
-constexpr RecordClass rows[] = {
+constexpr std::array table = {
     row(Session, 0, 20, none, sessionFields, shape<SessionRecord, KV7_SESSIONINFO>),
     row(PointInfo, 1, 0, none, pointFields, shape<PointRecord, KV7_PNTINFO>, pointTexts,
         completePoint, resolvePoint),
@@ -173,6 +173,16 @@ constexpr RecordClass rows[] = {
     row(RoadPathStation, 20, 55, 1, roadPathStationFields,
         shape<WithPart<KV7_ROAD_PATHSTATION>, KV7_ROAD_PATHSTATION>),
 };
+
+constexpr auto rows = [] {
+  auto completed = table;
+  for (RecordClass& row : completed) {
+    row.sharesFile = std::ranges::any_of(table, [&](const RecordClass& other) {
+      return other.file == row.file && other.typeCode != row.typeCode;
+    });
+  }
+  return completed;
+}();
 
 constexpr std::array<std::span<const IDX_KEYDEF>, 24> keysByFile = [] {
   std::array<std::span<const IDX_KEYDEF>, 24> keys;

@@ -31,7 +31,12 @@ inline constexpr int keyReservationFile = 23;
 
 /// Room for a record of any class, all 0 at first.
 struct RecordBuffer {
-  alignas(8) std::byte bytes[640] = {};
+  alignas(8) std::byte bytes[640];
+
+  constexpr RecordBuffer() : bytes{} {}
+  /// With anything in it, for who fills it at once.
+  enum class Unfilled { yes };
+  explicit RecordBuffer(Unfilled) {}
 
   template <class Record>
   Record& as() {
@@ -61,6 +66,7 @@ struct RecordClass {
   std::uint16_t structureOffset = 0;  // in the record
   Status (*completeRecord)(void* record) = nullptr;
   Status (*resolveRecord)(void* record) = nullptr;
+  bool sharesFile = false;  // with records of other types
 
   void take(const void* structure, RecordBuffer& record) const {
     std::memcpy(record.bytes + structureOffset, structure, structureSize);
