@@ -6,7 +6,6 @@
 
 #include <exception>
 #include <iterator>
-#include <vector>
 
 #include "object_layer/core/database.h"
 #include "object_layer/core/storage.h"
@@ -132,11 +131,11 @@ void d_TransactionC::checkpoint() {
       continue;
     }
     // What the storage has written stays, and is found by its new id.
-    const std::vector<d_ObjectC*> created(enlisted.work->created().begin(),
-                                          enlisted.work->created().end());
-    for (d_ObjectC* object : created) {
+    UnitOfWorkC::Objects const& created = enlisted.work->created();
+    for (auto place = created.begin(); place != created.end();) {
+      d_ObjectC* const object = *place++;
       if (!object->getObjectId().isStored()) {
-        d_ObjectC::discard(object);
+        d_ObjectC::discard(object);  // and leaves the list
       }
     }
     releaseGuests(*enlisted.work);
