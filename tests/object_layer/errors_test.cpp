@@ -50,7 +50,7 @@ TEST(Errors, MessagesGrow) {
 TEST(Errors, NameThePlaceOfTheCall) {
   const std::uint32_t line = __LINE__ + 2;
   try {
-    raise(20003);
+    ODM::raise(20003);
   } catch (LogicalErrorC const& error) {
     EXPECT_EQ(std::string(error.what()),
               "Got an unexpected null pointer.\nSource: tests/object_layer/errors_test.cpp, line " +

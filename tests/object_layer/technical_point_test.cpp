@@ -33,7 +33,7 @@ public:
       isRead_ = true;
       hasData_ = station_ != 0;
       if (!hasData_) {
-        raise(30002);
+        ODM::raise(30002);
       }
       data_.referenceStationId = station_;
     }

@@ -241,8 +241,8 @@ void DbErrorC::throwSpecializedError(std::uint32_t kind, std::string const& text
   throwSpecializedError(kind, text.c_str(), function, file, line);
 }
 
-void raise(std::uint32_t kind, char const* file, std::uint32_t line) {
-  DbErrorC::throwSpecializedError(kind, "", "", file, line);
+void raise(int kind, char const* file, std::uint32_t line) {
+  DbErrorC::throwSpecializedError(static_cast<std::uint32_t>(kind), "", "", file, line);
 }
 
 }  // namespace ODM
