@@ -8,6 +8,13 @@
 
 #pragma GCC visibility push(default)
 
+namespace ODM {
+class PositionC;
+}
+namespace SDI {
+class GPSMeasDataImplC;
+}
+
 // ---- Status codes and selectors
 
 /// What the functions return as a short. Negative codes are the record engine's own.
@@ -207,7 +214,8 @@ enum class KV7_DBTYPE : std::int32_t {
 /// Where an iteration stands; all 0 before its first search.
 struct KV7_ITERATORSTATE {
   std::uint32_t recordNumber{};  // of the record last delivered
-  std::uint16_t index{};         // 1 to 8 an index of the file, 9 spatial, 19 record numbers
+  std::uint16_t index{};         // 1 to 8 an index of the file, 9 the map, 19 record numbers
+  std::uint16_t search{};        // on the map: which search it goes on with
 };
 
 struct _KV7_RELEASE {
@@ -515,6 +523,57 @@ KV7_RECORD_FUNCTIONS(KV7_ATTACHMENT)
 KV7_RECORD_FUNCTIONS(KV7_ROAD_SUPERELEVATION)
 KV7_RECORD_FUNCTIONS(KV7_ROAD_PATHSTATION)
 #undef KV7_RECORD_FUNCTIONS
+
+// ---- Points
+//
+// A point has an identity (KV7_PNTINFO) and any number of coordinates (KV7_COORD), each of which
+// names it. One record can hold both (KV7_PNTCOORD): the first coordinate joins the record of its
+// point. Moving a coordinate to another point keeps the coordinate's number; that of the point that
+// it leaves can change.
+//
+// Satellite measurements of a coordinate belong to another program (SDI::VyxMdbInterface): what a
+// caller knows of a new one is passed on, and may be null.
+
+short KV7_Add(short handle, KV7_PNTINFO& point);
+short KV7_Add(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImplC* data,
+              const ODM::PositionC* position);
+/// KV7_SPATIAL_INDEX_REFUSED: the position is not a number.
+short KV7_Add(short handle, KV7_PNTCOORD& point, const SDI::GPSMeasDataImplC* data,
+              const ODM::PositionC* position);
+/// A new id reaches all coordinates of the point.
+short KV7_Update(short handle, KV7_PNTINFO& point);
+/// Another point's number moves the coordinate to that point, 0 keeps it where it is.
+short KV7_Update(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImplC* data,
+                 const ODM::PositionC* position);
+short KV7_DelByKey(short handle, KV7_PNTINFO& point);
+short KV7_DelByKey(short handle, KV7_COORD& coordinate);
+short KV7_DelByKey(short handle, KV7_PNTCOORD& point);  // KV7_NOT_OFFERED: delete the two parts
+/// These only mark the record. A structure with nothing but the number stands for the stored one;
+/// any other is stored with the mark.
+short KV7_DeleteAbstractPoint(short handle, KV7_PNTINFO& point);
+short KV7_DeleteTechnicalPoint(short handle, KV7_COORD& coordinate);
+
+/// With KV7_KEYTYPE::Spatial the point filter's first rectangle, or its distance sort, begins a
+/// search on the map: KV7_Read delivers what it finds, and KV7_FinalizeIteration ends it.
+short KV7_Find(short handle, KV7_PNTINFO& point, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
+               KV7_COMPTYPE comparison, std::uint32_t scanAllowance);
+short KV7_Find(short handle, KV7_COORD& coordinate, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
+               KV7_COMPTYPE comparison, std::uint32_t scanAllowance);
+short KV7_Find(short handle, KV7_PNTCOORD& point, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
+               KV7_COMPTYPE comparison, std::uint32_t scanAllowance);
+short KV7_Read(short handle, KV7_PNTINFO& point, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
+               std::uint32_t scanAllowance);
+short KV7_Read(short handle, KV7_COORD& coordinate, KV7_ITERATORSTATE& state,
+               KV7_SEQUENCE sequence, std::uint32_t scanAllowance);
+short KV7_Read(short handle, KV7_PNTCOORD& point, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
+               std::uint32_t scanAllowance);
+short KV7_FinalizeIteration(short handle, KV7_RECTYPE recordClass, KV7_ITERATORSTATE& state);
+
+/// The coordinate that counts among those of a point: of the highest dimension, then the surest,
+/// then the latest.
+short KV7_GetMain(short handle, const char* pointId, KV7_PNTCOORD& point);
+/// Reads the satellite measurement that a coordinate is linked to.
+short KV7_ReadMDBRecord(short handle, const KV7_MDB_RECNUM& link, SDI::GPSMeasDataImplC* data);
 
 short KV7_GetPrimaryKey(short handle, KV7_PNTINFO& point);
 short KV7_GetPrimaryKey(short handle, KV7_PNTCOORD& point);

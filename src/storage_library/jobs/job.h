@@ -99,6 +99,7 @@ public:
     std::uint32_t number = 0;
     std::uint16_t index = 0;
     std::uint64_t changeMark = 0;
+    KV7_SEQUENCE sequence = KV7_SEQUENCE::Current;  // the direction in which points were read
   };
   Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[static_cast<int>(id)]; }
   /// The same for the record that a new one named last: many in a row name the same ones.

@@ -3,6 +3,7 @@
 
 #include "record_engine/record_file.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/points/point_record.h"
 
 using namespace surveyjob::storage;
 
@@ -53,6 +54,7 @@ short KV7_Init(INIT_MODE mode) {
       return KV7_NO_MEMORY;
     }
     IDX_ResetCacheSettings();
+    spatialSources.points = givePoints;
     state.openTable = std::move(table);
     if (state.openTable->isNew()) {  // no other process knows numbers of jobs
       removeNumbers();

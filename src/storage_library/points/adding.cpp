@@ -1,0 +1,180 @@
+// Adding points. An identity gets a record of its own; a coordinate joins the record of its point
+// when that has none yet, else it gets a record with a copy of the point's id.
+#include <cstring>
+#include <vector>
+
+#include "storage_library/points/measurement_link.h"
+#include "storage_library/points/point_functions.h"
+#include "storage_library/points/point_record.h"
+#include "storage_library/schema/key_text.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+Status begin(Job& job) {
+  (void)KV7_LoadKeyReservation(job, KV7_RECTYPE::Point);
+  const Status status = job.openOrCreate(pointFile);
+  return status == Status::ok ? job.change(pointFile) : status;
+}
+
+bool isTaken(Job& job, KV7_RECTYPE id, std::uint32_t number) {
+  StoredRecord record;
+  return number != 0 && KV7_ReadByKey(job, id, number, record) == Status::ok;
+}
+
+/// The id of a new point: any record that has it, a deleted one too, is in the way.
+Status checkNewId(Job& job, KV7_PNTINFO& info) {
+  info.PointID[strnlen(info.PointID, sizeof info.PointID - 1)] = 0;
+  info.PointID[KV7_firstLineLength(info.PointID)] = 0;
+  if (Status status = recordClass(KV7_RECTYPE::PointInfo)->checkTexts(&info);
+      status != Status::ok) {
+    return status;
+  }
+  return PointRun(job, info.PointID).next() ? Status::duplicateKey : Status::ok;
+}
+
+Status takeNumber(Job& job, std::uint32_t& number) {
+  if (number != 0) {
+    return Status::ok;
+  }
+  return IDX_NextSerial(job.file(pointFile), number) == engine::Status::ok ? Status::ok
+                                                                           : Status::invalidData;
+}
+
+/// Tells the other program about the measurement of a new coordinate, or saves a new one.
+Status linkMeasurement(const Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,
+                       const Measurement& measurement) {
+  if (coord.MdbRecNum != 0 && coord.mdbLink[0] != 0) {
+    if (Status status = reportLink(job, number, pointId, coord, false); status != Status::ok) {
+      return status;
+    }
+  }
+  return measurement.data || keepsLink(coord)
+             ? saveMeasurement(job, number, pointId, coord, measurement, true)
+             : Status::ok;
+}
+
+Status addToMap(Job& job, const KV7_COORD& coord, std::uint32_t number) {
+  return job.spatialIndex().add(KV7_PointQuadTree(coord), placeOf(coord, number));
+}
+
+}  // namespace
+
+Status addPointInfo(Job& job, KV7_PNTINFO& info) {
+  Status status = begin(job);
+  if (status == Status::ok && isTaken(job, KV7_RECTYPE::PointInfo, info.APntNum)) {
+    status = Status::duplicateKey;
+  }
+  if (status == Status::ok) {
+    status = checkNewId(job, info);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  info.InfFlg = static_cast<std::uint16_t>((info.InfFlg & ~ownFlags) | hasIdentity);
+  const KV7_PNTCOORD point = {.info = info, .coord = {}};
+  StoredRecord record(pointClass());
+  status = record.takeFrom(&point);
+  if (status == Status::ok) {
+    status = KV7_InsertCurrent(job, record);
+  }
+  if (status == Status::ok) {
+    info.APntNum = record.number;
+  }
+  return status;
+}
+
+Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement) {
+  auto& [info, coord] = point;
+  Status status = begin(job);
+  const bool isNumberTaken = info.APntNum != 0
+                                 ? isTaken(job, KV7_RECTYPE::PointInfo, info.APntNum)
+                                 : isTaken(job, KV7_RECTYPE::Coordinate, coord.PntNum);
+  if (status == Status::ok && isNumberTaken) {
+    status = Status::duplicateKey;
+  }
+  if (status == Status::ok) {
+    status = checkNewId(job, info);
+  }
+  if (status == Status::ok &&
+      KV7_CheckReferences(job, KV7_RECTYPE::Point, &point, CheckMode::add) != Status::ok) {
+    status = Status::referenceViolated;
+  }
+  std::uint32_t number = info.APntNum != 0 ? info.APntNum : coord.PntNum;
+  if (status == Status::ok) {
+    status = takeNumber(job, number);
+  }
+  if (status == Status::ok) {
+    status = linkMeasurement(job, number, info.PointID, coord, measurement);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  info.InfFlg =
+      static_cast<std::uint16_t>((info.InfFlg & ~ownFlags) | hasIdentity | hasCoordinate);
+  info.APntNum = coord.PntNum = coord.APntNum = number;
+  StoredRecord record(pointClass());
+  status = record.takeFrom(&point);
+  if (status == Status::ok) {
+    status = addToMap(job, coord, number);
+  }
+  if (status == Status::ok) {
+    status = KV7_InsertCurrent(job, record);
+  }
+  return status == Status::ok ? countInSession(job, coord, 1) : status;
+}
+
+Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement) {
+  Status status = begin(job);
+  if (status == Status::ok && isTaken(job, KV7_RECTYPE::Coordinate, coord.PntNum)) {
+    status = Status::duplicateKey;
+  }
+  if (status == Status::ok &&
+      KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, CheckMode::add) != Status::ok) {
+    status = Status::referenceViolated;
+  }
+  StoredRecord record;  // of the point
+  if (status == Status::ok) {
+    status = KV7_ReadByKey(job, KV7_RECTYPE::Point, coord.APntNum, record, true);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  KV7_PNTCOORD point = dataOf(record);
+  if (!mayRepeat(coord.coordinateClass) &&
+      KV7_FindPointById(job, point.info.PointID, coord.coordinateClass) == Status::ok) {
+    return Status::duplicateKey;
+  }
+  const bool joins = !isFlagged(point.info, hasCoordinate);
+  std::uint32_t number = joins ? record.number : coord.PntNum;
+  if (joins) {
+    point.info.InfFlg |= hasCoordinate;
+  } else {
+    point.info.InfFlg = hasCoordinate;
+    status = takeNumber(job, number);
+    record = StoredRecord(pointClass());
+  }
+  if (status == Status::ok) {
+    status = linkMeasurement(job, number, point.info.PointID, coord, measurement);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  coord.PntNum = point.info.APntNum = number;
+  point.coord = coord;
+  status = record.takeFrom(&point);
+  if (status == Status::ok) {
+    status = addToMap(job, coord, number);
+    if (status == Status::spatialIndexRefused) {
+      status = Status::invalidData;
+    }
+  }
+  if (status == Status::ok) {
+    job.file(pointFile).currentRecord = number;
+    status = joins ? KV7_RewriteCurrent(job, record) : KV7_InsertCurrent(job, record);
+  }
+  return status == Status::ok ? countInSession(job, coord, 1) : status;
+}
+
+}  // namespace surveyjob::storage

@@ -1,0 +1,153 @@
+// Which of a point's coordinates counts: the one of the highest dimension, among these the surest,
+// and without known variances the latest.
+#include "storage_library/points/main_coordinate.h"
+
+#include <cmath>
+#include <vector>
+
+#include "storage_library/points/point_functions.h"
+#include "storage_library/points/point_record.h"
+#include "storage_library/schema/key_text.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+constexpr std::uint8_t measured = '#';  // of these the best is chosen; any other class just counts
+constexpr std::uint32_t neverMain = isDeleted | 0x80000000;
+constexpr std::uint32_t severalFound = 1;
+
+int dimensionOf(const KV7_COORD& coord) {
+  const bool hasHeight = coord.HghtK != 0;
+  switch (coord.CSysK) {
+    case 1:
+      return 3;
+    case 2:
+    case 3:
+      return hasHeight ? 3 : 2;
+    case 4:
+      return hasHeight ? 1 : 0;
+    default:
+      return 0;
+  }
+}
+
+/// The choice for which no record need be read.
+bool passesKey(const KV7_PNTFILTER& filter, const IDX_KEY& key) {
+  char text[54];
+  copyText(text, reinterpret_cast<const char*>(key.bytes), key.length);
+  std::uint8_t datum = 0;
+  std::uint8_t coordinateClass = 0;
+  KV7_ParsePointIdKey(text, datum, coordinateClass);
+  return passesList(filter.classMode, filter.classes, filter.classCount, coordinateClass) &&
+         passesList(filter.datumMode, filter.datums, filter.datumCount, datum);
+}
+
+}  // namespace
+
+Status positionQuality(int dimensions, const KV7_COORD& coord, float& quality) {
+  quality = 0;
+  const auto& [flags, scale, q] = coord.quality;
+  const int needed = dimensions == 1 ? 4 : dimensions == 2 ? 3 : 7;
+  if (dimensions < 1 || dimensions > 3 || (flags & needed) != needed ||
+      (dimensions < 3 && coord.CSysK == 1)) {
+    return Status::noQuality;
+  }
+  const double position = double{q[0]} + q[3];
+  const double variance = dimensions == 1 ? q[5] : dimensions == 2 ? position : position + q[5];
+  const auto result = static_cast<float>(std::sqrt(variance) * scale);
+  if (!std::isfinite(result)) {
+    return Status::noQuality;
+  }
+  quality = result;
+  return Status::ok;
+}
+
+const KV7_COORD* chooseMainCoordinate(std::span<const KV7_COORD* const> candidates) {
+  int dimension = 0;
+  for (const KV7_COORD* coord : candidates) {
+    dimension = std::max(dimension, dimensionOf(*coord));
+  }
+  if (dimension == 0) {
+    return nullptr;
+  }
+  const KV7_COORD* surest = nullptr;
+  const KV7_COORD* latest = nullptr;
+  float bestQuality = 999999.0F;
+  double bestTime = 0;
+  for (const KV7_COORD* coord : candidates) {
+    if (dimensionOf(*coord) != dimension) {
+      continue;
+    }
+    float quality = 0;
+    if (positionQuality(dimension, *coord, quality) == Status::ok && quality < bestQuality) {
+      surest = coord;
+      bestQuality = quality;
+    }
+    if (coord->Time > bestTime) {
+      latest = coord;
+      bestTime = coord->Time;
+    }
+  }
+  return surest ? surest : latest;
+}
+
+}  // namespace surveyjob::storage
+
+using namespace surveyjob::storage;
+
+Status KV7_GetMainWorker(Job& job, const char* pointId, StoredRecord& record) {
+  record.clear();
+  if (job.open(pointFile) != Status::ok) {
+    return Status::notFound;
+  }
+  const auto& [filter, isOn] = filtersOf(job).points;
+  const bool choosesAmongAll = isOn != 0 && filter.fullMainChoice != 0;
+  std::vector<StoredRecord> found;
+  bool areSeveral = false;
+  for (PointRun run(job, pointId); !areSeveral && run.next();) {
+    if (isOn != 0 && !passesKey(filter, IDX_CurrentKey(job.file(pointFile), pointIdIndex))) {
+      continue;
+    }
+    StoredRecord candidate;
+    if (Status status = run.fetch(true, candidate); status != Status::ok) {
+      return status == Status::noMemory ? status : Status::invalidData;
+    }
+    const KV7_PNTCOORD& point = dataOf(candidate);
+    if (!isFlagged(point.info, hasCoordinate) || (point.coord.status & neverMain) != 0 ||
+        !passesPointFilter(job, KV7_RECTYPE::Point, point)) {
+      continue;
+    }
+    if (point.coord.coordinateClass != measured) {
+      if (found.empty()) {
+        record = std::move(candidate);
+        return Status::ok;
+      }
+      break;
+    }
+    found.push_back(std::move(candidate));
+    areSeveral = found.size() == 2 && !choosesAmongAll;
+  }
+  if (found.empty()) {
+    return Status::notFound;
+  }
+  std::size_t main = 0;
+  if (choosesAmongAll && found.size() > 1) {
+    std::vector<const KV7_COORD*> candidates;
+    for (StoredRecord& each : found) {
+      candidates.push_back(&dataOf(each).coord);
+    }
+    const KV7_COORD* chosen = chooseMainCoordinate(candidates);
+    if (!chosen) {
+      return Status::notFound;
+    }
+    while (candidates[main] != chosen) {
+      ++main;
+    }
+  }
+  if (found.size() > 1) {
+    dataOf(found[main]).coord.mainFlags |= severalFound;
+  }
+  record = std::move(found[main]);
+  return Status::ok;
+}

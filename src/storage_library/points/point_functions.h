@@ -1,0 +1,40 @@
+// What the exported functions of points do, inside the frame of jobs/job.h.
+#pragma once
+
+#include <surveyjob/storage.h>
+
+#include "storage_library/jobs/record_support.h"
+#include "storage_library/points/measurement_link.h"
+#include "storage_library/records/record_functions.h"
+
+namespace surveyjob::storage {
+
+Status addPointInfo(Job& job, KV7_PNTINFO& info);
+Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement);
+Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement);
+
+Status updatePointInfo(Job& job, KV7_PNTINFO& info);
+Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement);
+
+Status deletePointInfo(Job& job, KV7_PNTINFO& info);
+Status deleteCoordinate(Job& job, KV7_COORD& coord);
+// These only mark the record. A structure that holds nothing but its number stands for the stored
+// one; any other is written with the mark.
+Status softDeletePointInfo(Job& job, KV7_PNTINFO& info);
+Status softDeleteCoordinate(Job& job, KV7_COORD& coord);
+
+// `id` is PointInfo, Coordinate or Point. What the structure holds is known of the record from
+// which an iteration goes on.
+
+Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERATORSTATE& state,
+                 KV7_KEYTYPE key, KV7_COMPTYPE comparison, std::uint32_t scanAllowance,
+                 StoredRecord& record);
+Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATORSTATE& state,
+                 KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record);
+
+}  // namespace surveyjob::storage
+
+/// The main coordinate of a point: of the highest dimension, then the surest, then the latest.
+/// notFound when it has none that the point filter accepts. The point file then stands elsewhere.
+surveyjob::storage::Status KV7_GetMainWorker(surveyjob::storage::Job& job, const char* pointId,
+                                             surveyjob::storage::StoredRecord& record);

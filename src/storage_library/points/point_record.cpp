@@ -1,0 +1,92 @@
+#include "storage_library/points/point_record.h"
+
+#include <cstring>
+
+#include "storage_library/schema/key_text.h"
+
+namespace surveyjob::storage {
+
+using EngineStatus = engine::Status;
+
+PointRun::PointRun(Job& job, const char* pointId)
+    : job_(job),
+      file_(job.file(pointFile)),
+      start_(std::string(pointId, KV7_firstLineLength(pointId)) + '\n') {}
+
+bool PointRun::next() {
+  const EngineStatus status =
+      isFirst_ ? IDX_Find(file_, pointIdIndex, start_.c_str(), 0, IDX_COMPARE::greaterOrEqual)
+               : IDX_Step(file_, pointIdIndex, IDX_MOVE::next);
+  isFirst_ = false;
+  const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
+  return status == EngineStatus::ok && key.length >= start_.size() &&
+         std::memcmp(key.bytes, start_.data(), start_.size()) == 0;
+}
+
+Status readPart(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record) {
+  const Status status = KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true);
+  return status == Status::ok && !isFlagged(dataOf(record).info, part) ? Status::notFound : status;
+}
+
+Status rewritePoint(Job& job, StoredRecord& record) {
+  const Status status = record.row->complete(record.buffer);
+  if (status != Status::ok) {
+    return status;
+  }
+  job.file(pointFile).currentRecord = record.number;
+  return KV7_RewriteCurrent(job, record);
+}
+
+GMP::QuadTreePointC placeOf(const KV7_COORD& coord, std::uint32_t number) {
+  GMP::QuadTreePointC place;
+  place.SetCoords(coord.X, coord.Y);
+  place.SetObjectID(number);
+  return place;
+}
+
+Status countInSession(Job& job, const KV7_COORD& coord, int change) {
+  if (coord.session == 0 || coord.mdbLink[0] != 0) {
+    return Status::ok;
+  }
+  StoredRecord session;
+  if (job.open(sessionFile) != Status::ok) {
+    return Status::ok;
+  }
+  Status status = job.change(sessionFile);
+  if (status != Status::ok) {
+    return status;
+  }
+  job.keepLast(change > 0 ? pointFile : sessionFile);
+  if (KV7_ReadByKey(job, KV7_RECTYPE::Session, coord.session, session) != Status::ok) {
+    return Status::ok;
+  }
+  std::uint32_t& count = session.as<SessionRecord>().pointCount;
+  if (change < 0 && count == 0) {
+    return Status::ok;
+  }
+  count += static_cast<std::uint32_t>(change);
+  return KV7_RewriteCurrent(job, session);
+}
+
+Status givePoints(Job& job, const SpatialSink& sink) {
+  if (job.open(pointFile) != Status::ok) {
+    return Status::ok;
+  }
+  IDX_FILE& file = job.file(pointFile);
+  for (EngineStatus step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first); step == EngineStatus::ok;
+       step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    StoredRecord record;
+    if (KV7_FetchRecord(job, pointClass(), false, record) != Status::ok ||
+        !isFlagged(dataOf(record).info, hasCoordinate)) {
+      continue;
+    }
+    const KV7_COORD& coord = dataOf(record).coord;
+    const Status status = sink(KV7_PointQuadTree(coord), placeOf(coord, record.number));
+    if (status != Status::ok) {
+      return status;
+    }
+  }
+  return Status::ok;
+}
+
+}  // namespace surveyjob::storage

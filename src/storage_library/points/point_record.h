@@ -1,0 +1,84 @@
+// A point as the functions of this folder see it. Each record of the point file holds the identity
+// of a point, a coordinate, or both; a coordinate names its point by record number. All records of
+// a point have its id.
+#pragma once
+
+#include <surveyjob/geometry.h>
+
+#include <cstdint>
+#include <string>
+
+#include "storage_library/jobs/record_support.h"
+#include "storage_library/jobs/spatial_index.h"
+
+namespace surveyjob::storage {
+
+inline constexpr int sessionFile = 0;
+inline constexpr int pointFile = 1;
+inline constexpr int codeInstanceFile = 14;
+inline constexpr std::uint16_t pointIdIndex = 1;
+
+// KV7_PNTINFO::InfFlg; the deleted flag is that of KV7_COORD::status, too.
+inline constexpr std::uint16_t isDeleted = 1;
+inline constexpr std::uint16_t hasIdentity = 0x4000;
+inline constexpr std::uint16_t hasCoordinate = 0x8000;
+inline constexpr std::uint16_t ownFlags = isDeleted | hasIdentity | hasCoordinate;
+
+inline const RecordClass& pointClass() {
+  return *recordClass(KV7_RECTYPE::Point);
+}
+inline KV7_PNTCOORD& dataOf(StoredRecord& record) {
+  return record.as<PointRecord>().data;
+}
+inline bool isFlagged(const KV7_PNTINFO& info, std::uint16_t flag) {
+  return (info.InfFlg & flag) != 0;
+}
+
+/// The records with exactly this point id, in the order of their keys:
+///
+///   PointRun run(job, "P17");
+///   while (run.next()) {
+///     ... the point file stands on the record run.number() ...
+///   }
+///
+/// Nothing else may move the index of ids meanwhile.
+class PointRun {
+public:
+  PointRun(Job& job, const char* pointId);
+  bool next();
+  std::uint32_t number() const { return file_.currentRecord; }
+  /// The record on which the run stands.
+  Status fetch(bool withParts, StoredRecord& record) {
+    return KV7_FetchRecord(job_, pointClass(), withParts, record);
+  }
+
+private:
+  Job& job_;
+  IDX_FILE& file_;
+  std::string start_;  // of the keys
+  bool isFirst_ = true;
+};
+
+/// The whole record of this number, with its variable-length parts. notFound when it does not hold
+/// the part (hasIdentity or hasCoordinate).
+Status readPart(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record);
+
+/// Writes a record that was fetched with its parts, and changed in place, back to its number.
+Status rewritePoint(Job& job, StoredRecord& record);
+
+/// The coordinate on the map.
+GMP::QuadTreePointC placeOf(const KV7_COORD& coord, std::uint32_t number);
+
+/// Coordinates of these classes may stand beside others of the same id and class.
+constexpr bool mayRepeat(std::uint8_t coordinateClass) {
+  return coordinateClass == '#' || coordinateClass == '(' || coordinateClass == '2';
+}
+
+/// A session counts its coordinates without a satellite measurement. The point file must be part of
+/// the call already. Whatever happens, the count on the disk is at worst too high.
+Status countInSession(Job& job, const KV7_COORD& coord, int change);
+
+/// Gives every coordinate to the map when that is built anew.
+Status givePoints(Job& job, const SpatialSink& sink);
+
+}  // namespace surveyjob::storage

@@ -1,0 +1,503 @@
+// Finding points, and reading them in order: along an index or along a search on the map, through
+// the point filter. A filter can ask for main coordinates only; then each point is delivered once.
+#include <cstring>
+#include <string>
+
+#include "storage_library/points/point_functions.h"
+#include "storage_library/points/point_record.h"
+#include "storage_library/records/spatial_searches.h"
+#include "storage_library/schema/key_text.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+using EngineStatus = engine::Status;
+
+constexpr std::uint32_t pointsOnMap = 1;  // the type of object
+constexpr int byTime = 3;
+constexpr int byApplication = 4;
+
+std::string idOf(const char* text) {
+  return {text, KV7_firstLineLength(text)};
+}
+
+bool isForward(KV7_SEQUENCE sequence) {
+  return onwards(sequence) == KV7_SEQUENCE::Next;
+}
+
+class PointReader {
+public:
+  PointReader(Job& job, KV7_RECTYPE id, int index, std::uint32_t scanAllowance)
+      : job_(job),
+        file_(job.file(pointFile)),
+        id_(id),
+        index_(index),
+        counter_(scanAllowance),
+        filter_(filtersOf(job).points.filter),
+        isFiltered_(filtersOf(job).points.isOn != 0),
+        wantsMain_(isFiltered_ && filter_.mainOnly != 0 && id != KV7_RECTYPE::PointInfo) {
+    if (isFiltered_ && filter_.pointCount == 1 && filter_.pointIds && !filter_.pointNumbers &&
+        filter_.idRangeCount == 0) {
+      onlyId_ = idOf(filter_.pointIds[0]);
+    }
+  }
+
+  /// Only points of this id count.
+  void stayOn(std::string pointId) { onlyId_ = std::move(pointId); }
+
+  /// Judges the record on which the file stands.
+  Status readCurrent(StoredRecord& record) {
+    if (wantsMain_ && index_ == pointIdIndex) {
+      Status status = fetch(record);
+      return status == Status::ok ? fetchMain(idOf(dataOf(record).info.PointID), record) : status;
+    }
+    Status status = fetch(record);
+    if (status != Status::ok) {
+      return Status::noMoreRecords;
+    }
+    if (!hasPart(record) && id_ != KV7_RECTYPE::Point) {
+      return Status::notFound;
+    }
+    return accept(record);
+  }
+
+  /// Goes to the first or last record, or to the neighbour of the place where the file stands, and
+  /// from there to the next one that counts. `from`: the id of the point delivered last.
+  Status read(KV7_SEQUENCE sequence, const std::string& from, StoredRecord& record) {
+    if (wantsMain_ && index_ == pointIdIndex) {
+      return readMain(sequence, from, record);
+    }
+    const KV7_SEQUENCE direction = onwards(sequence);
+    bool isThere = index_ == pointIdIndex && !onlyId_.empty() && sequence != direction
+                       ? findEnd(sequence)
+                       : step(sequence);
+    for (; isThere; isThere = step(direction)) {
+      if (index_ == pointIdIndex && (isOutside() || !goToKind(isForward(sequence)))) {
+        break;
+      }
+      if (fetch(record) != Status::ok) {
+        break;
+      }
+      if (!hasPart(record)) {
+        continue;
+      }
+      const Status status = accept(record);
+      if (status != Status::notFound) {
+        return status;
+      }
+      if (counter_.isUsedUp()) {
+        return Status::scanAllowanceUsed;
+      }
+    }
+    return Status::noMoreRecords;
+  }
+
+  /// The next one of a search on the map.
+  Status readFromMap(GMP::QuadTreeIteratorC& iterator, KV7_SEQUENCE sequence,
+                     StoredRecord& record) {
+    if (sequence == KV7_SEQUENCE::First) {
+      iterator.Reset();
+    }
+    GMP::QuadTreeObjectC object;
+    while (iterator.Next(object) == 0) {
+      file_.currentRecord = object.GetObjectID();
+      const bool isRead = fetch(record) == Status::ok;
+      if (isRead) {
+        const Status status = accept(record);
+        if (status != Status::notFound) {
+          return status;
+        }
+      }
+      if (counter_.isUsedUp()) {
+        return isRead ? Status::scanAllowanceUsed : Status::noMoreRecords;
+      }
+      if (sequence == KV7_SEQUENCE::Current) {
+        break;
+      }
+    }
+    return Status::noMoreRecords;
+  }
+
+private:
+  Status fetch(StoredRecord& record) {
+    return KV7_FetchRecord(job_, pointClass(), true, record);
+  }
+
+  bool hasPart(StoredRecord& record) const {
+    const std::uint16_t needed = id_ == KV7_RECTYPE::PointInfo    ? hasIdentity
+                                 : id_ == KV7_RECTYPE::Coordinate ? hasCoordinate
+                                                                  : hasIdentity | hasCoordinate;
+    return isFlagged(dataOf(record).info, needed);
+  }
+
+  /// notFound: it does not count.
+  Status accept(StoredRecord& record) {
+    if (!onlyId_.empty() && onlyId_ != dataOf(record).info.PointID) {
+      return Status::notFound;
+    }
+    if (!wantsMain_) {
+      return passesPointFilter(job_, id_, dataOf(record)) ? Status::ok : Status::notFound;
+    }
+    // A point is delivered where its main coordinate stands.
+    StoredRecord main;
+    const Status status = KV7_GetMainWorker(job_, dataOf(record).info.PointID, main);
+    if (status == Status::noMemory) {
+      return status;
+    }
+    if (status != Status::ok || main.number != record.number) {
+      return Status::notFound;
+    }
+    file_.currentRecord = record.number;
+    record = std::move(main);
+    return Status::ok;
+  }
+
+  bool step(KV7_SEQUENCE sequence) {
+    return IDX_Step(file_, index_, static_cast<IDX_MOVE>(sequence)) == EngineStatus::ok;
+  }
+  std::string currentId() const {
+    const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
+    return idOf(std::string(reinterpret_cast<const char*>(key.bytes), key.length).c_str());
+  }
+  bool isOutside() const { return !onlyId_.empty() && currentId() != onlyId_; }
+
+  /// The first or last entry of the only id that counts.
+  bool findEnd(KV7_SEQUENCE sequence) {
+    return isForward(sequence) ? find(onlyId_ + '\n', IDX_COMPARE::greaterOrEqual)
+                               : find(onlyId_ + '\v', IDX_COMPARE::less);
+  }
+  bool find(const std::string& start, IDX_COMPARE compare) {
+    return IDX_Find(file_, pointIdIndex, start.c_str(), 0, compare) == EngineStatus::ok;
+  }
+
+  // ---- Main coordinates in the order of the points
+
+  Status fetchMain(const std::string& pointId, StoredRecord& record) {
+    const Status status = KV7_GetMainWorker(job_, pointId.c_str(), record);
+    return status == Status::ok || status == Status::noMemory ? status : Status::notFound;
+  }
+  /// The neighbour of a point, whatever records either has.
+  bool stepOver(const std::string& pointId, bool forward) {
+    return forward ? find(pointId + '\v', IDX_COMPARE::greaterOrEqual)
+                   : find(pointId + '\n', IDX_COMPARE::less);
+  }
+  Status readMain(KV7_SEQUENCE sequence, const std::string& from, StoredRecord& record) {
+    const bool forward = isForward(sequence);
+    bool isThere = sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous
+                       ? stepOver(from, forward)
+                   : onlyId_.empty() ? step(sequence)
+                                     : findEnd(sequence);
+    while (isThere && !isOutside()) {
+      const std::string pointId = currentId();
+      const Status status = fetchMain(pointId, record);
+      if (status != Status::notFound) {
+        return status;
+      }
+      if (counter_.isUsedUp()) {  // the point's first record shows how far the search came
+        return find(pointId + '\n', IDX_COMPARE::greaterOrEqual) && fetch(record) == Status::ok
+                   ? Status::scanAllowanceUsed
+                   : Status::noMoreRecords;
+      }
+      isThere = stepOver(pointId, forward);
+    }
+    return Status::noMoreRecords;
+  }
+
+  // ---- Datum kinds and coordinate classes, which the keys tell
+
+  /// Passes over entries of the wrong kinds. With a list of datums a point counts once, where it
+  /// has shown all of them.
+  bool goToKind(bool forward) {
+    const bool hasDatums = filter_.datums[0] != 0;
+    if (!isFiltered_ || filter_.mainOnly != 0 || (!hasDatums && filter_.classCount == 0)) {
+      return true;
+    }
+    std::string pointId;
+    std::string seen;
+    std::size_t wanted = 0;
+    while (wanted < 3 && filter_.datums[wanted] != 0) {
+      ++wanted;
+    }
+    for (;;) {
+      const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
+      char text[54];
+      copyText(text, reinterpret_cast<const char*>(key.bytes), key.length);
+      std::uint8_t datum = 0;
+      std::uint8_t coordinateClass = 0;
+      KV7_ParsePointIdKey(text, datum, coordinateClass);
+      if (pointId != text) {
+        pointId = text;
+        seen.clear();
+      }
+      const bool passesDatum =
+          filter_.datumMode == 0 ||
+          passesList(filter_.datumMode, filter_.datums, filter_.datumCount, datum);
+      bool isTaken = !(filter_.datumMode != 0 && passesDatum && filter_.classMode != 0) ||
+                     passesList(filter_.classMode, filter_.classes, filter_.classCount,
+                                coordinateClass);
+      if (isTaken && filter_.datumMode == 1 && wanted != 0) {
+        isTaken = seen.find(static_cast<char>(datum)) == std::string::npos;
+        if (isTaken) {
+          seen += static_cast<char>(datum);
+          isTaken = seen.size() >= wanted;
+        }
+      }
+      if (isTaken) {
+        return true;
+      }
+      if (!step(forward ? KV7_SEQUENCE::Next : KV7_SEQUENCE::Previous)) {
+        return false;
+      }
+      if (isOutside()) {
+        return false;
+      }
+    }
+  }
+
+  Job& job_;
+  IDX_FILE& file_;
+  const KV7_RECTYPE id_;
+  const int index_;
+  ScanCounter counter_;
+  const KV7_PNTFILTER& filter_;
+  const bool isFiltered_;
+  const bool wantsMain_;
+  std::string onlyId_;
+};
+
+struct PointKey {
+  KV7_KEYTYPE key;
+  std::uint16_t index;
+  bool ofInfo, ofCoordinate;
+};
+constexpr PointKey pointKeys[] = {{KV7_KEYTYPE::PointId, pointIdIndex, true, false},
+                                  {KV7_KEYTYPE::PointNumber, IDX_RECORDS, true, true},
+                                  {KV7_KEYTYPE::Spatial, mapIndex, false, true},
+                                  {KV7_KEYTYPE::CoordinateTime, byTime, false, true},
+                                  {KV7_KEYTYPE::ApplicationAndTime, byApplication, false, true}};
+
+const PointKey* pointKey(KV7_RECTYPE id, KV7_KEYTYPE key) {
+  for (const PointKey& each : pointKeys) {
+    const bool isAllowed = (id != KV7_RECTYPE::PointInfo || each.ofInfo) &&
+                           (id != KV7_RECTYPE::Coordinate || each.ofCoordinate);
+    if (each.key == key && isAllowed) {
+      return &each;
+    }
+  }
+  return nullptr;
+}
+
+Status findOnMap(Job& job, KV7_ITERATORSTATE& state) {
+  const KV7_PNTFILTER& filter = filtersOf(job).points.filter;
+  const auto& [isSet, area] = filter.rectangles[0];
+  const KV7_DISTANCESORT& sort = filter.distanceSort;
+  SpatialQuery query;
+  query.types = pointsOnMap;
+  if (isSet != 0) {
+    query.tree = KV7_CrsQuadTree(area.CSysK, area.DatmK);
+    query.envelope = envelopeOf(area);
+  }
+  if (sort.isOn != 0) {
+    const int tree = KV7_CrsQuadTree(sort.CSysK, sort.DatmK);
+    query.tree = isSet == 0 || query.tree == tree ? tree : noTree;
+  }
+  if (query.tree == noTree) {
+    return Status::invalidData;
+  }
+  const GMP::Point3DC from(sort.point.X, sort.point.Y, GMP::GetQuietNAN4Double());
+  query.closestTo = sort.isOn != 0 ? &from : nullptr;
+  return beginSearch(job, query, state);
+}
+
+/// Puts the file on the first entry that qualifies.
+bool findEntry(Job& job, const PointKey& key, const KV7_PNTCOORD& wanted,
+               KV7_COMPTYPE comparison) {
+  IDX_FILE& file = job.file(pointFile);
+  const auto compare = static_cast<IDX_COMPARE>(comparison);
+  if (key.index != pointIdIndex) {
+    RecordBuffer record;
+    pointClass().take(&wanted, record);
+    IDX_KEY sought;
+    return IDX_GetField(file, key.index, pointClass().fields, record.bytes, -1, sought) ==
+               EngineStatus::ok &&
+           IDX_Find(file, key.index, sought.bytes, 'N', compare) == EngineStatus::ok;
+  }
+  const std::string pointId = idOf(wanted.info.PointID);
+  const std::string start = pointId + '\n';
+  const std::string end = pointId + '\v';
+  const auto find = [&](const std::string& text, IDX_COMPARE how) {
+    return IDX_Find(file, pointIdIndex, text.c_str(), 0, how) == EngineStatus::ok;
+  };
+  switch (comparison) {
+    case KV7_COMPTYPE::Greater:
+      return find(end, IDX_COMPARE::greaterOrEqual);
+    case KV7_COMPTYPE::GreaterOrEqual:
+      return find(start, IDX_COMPARE::greaterOrEqual);
+    case KV7_COMPTYPE::Less:
+      return find(start, IDX_COMPARE::less);
+    default:
+      return PointRun(job, pointId.c_str()).next() ||
+             (comparison == KV7_COMPTYPE::LessOrEqual && find(start, IDX_COMPARE::less));
+  }
+}
+
+Status finish(Job& job, int index, KV7_SEQUENCE sequence, StoredRecord& record,
+              KV7_ITERATORSTATE& state) {
+  const auto number = static_cast<std::uint16_t>(index);
+  state = {.recordNumber = record.number, .index = number, .search = 0};
+  setCurrentIndex(job, pointClass(), number);
+  job.lastDelivery(KV7_RECTYPE::Point) = {.number = record.number,
+                                          .index = number,
+                                          .changeMark = IDX_GetChangeMark(job.file(pointFile)),
+                                          .sequence = sequence};
+  return Status::ok;
+}
+
+}  // namespace
+
+Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERATORSTATE& state,
+                 KV7_KEYTYPE keyType, KV7_COMPTYPE comparison, std::uint32_t scanAllowance,
+                 StoredRecord& record) {
+  const PointKey* key = pointKey(id, keyType);
+  if (!key) {
+    return Status::badKeyType;
+  }
+  (void)KV7_LoadKeyReservation(job, KV7_RECTYPE::Point);
+  if (job.open(pointFile) != Status::ok) {
+    state = {.recordNumber = 0, .index = key->index, .search = 0};
+    return Status::notFound;
+  }
+  const auto& [filter, isOn] = filtersOf(job).points;
+  if (key->index == mapIndex) {
+    bool hasArea = filter.distanceSort.isOn != 0;
+    for (const KV7_FILTERRECTANGLE& slot : filter.rectangles) {
+      hasArea |= slot.isSet != 0;
+    }
+    if (isOn == 0 || hasArea) {
+      state = {.recordNumber = 0, .index = mapIndex, .search = 0};
+      const Status status = findOnMap(job, state);
+      if (status == Status::ok) {
+        setCurrentIndex(job, pointClass(), mapIndex);
+      }
+      return status;
+    }
+    key = pointKey(id, KV7_KEYTYPE::PointNumber);
+  }
+  const std::uint16_t indexBefore = job.currentIndex(id);
+  // An iteration can begin here although nothing is found.
+  state = {.recordNumber = 0, .index = key->index, .search = 0};
+  setCurrentIndex(job, pointClass(), key->index);
+
+  IDX_FILE& file = job.file(pointFile);
+  IDX_READBRACKET reading(file);
+  PointReader reader(job, id, key->index, scanAllowance);
+  const std::string pointId = idOf(wanted.info.PointID);
+  const bool isEqual = comparison == KV7_COMPTYPE::Equal;
+  const bool isNumber = key->index == IDX_RECORDS;
+  const std::uint32_t number =
+      id == KV7_RECTYPE::Coordinate ? wanted.coord.PntNum : wanted.info.APntNum;
+  Status status = Status::notFound;
+  bool isThere = false;
+  if (isNumber) {
+    const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key->index, .search = 0};
+    isThere = number != 0 &&
+              KV7_RestoreIteration(job, KV7_RECTYPE::Point, &wanted, &at) == Status::ok;
+    if (number == 0) {
+      (void)IDX_SetPosition(file, IDX_RECORDS, "", 0);
+    }
+  } else {
+    isThere = findEntry(job, *key, wanted, comparison);
+  }
+  if (isThere) {
+    if (isEqual && key->index == pointIdIndex) {
+      reader.stayOn(pointId);
+    }
+    status = reader.readCurrent(record);
+  }
+  if (!isDelivered(status) && status != Status::noMemory && (isThere || isNumber) &&
+      !(isEqual && isNumber)) {
+    // Along other indexes only points of the same id still count.
+    const bool goesOn = !isEqual || key->index == pointIdIndex || !pointId.empty();
+    if (isEqual && goesOn) {
+      reader.stayOn(pointId);
+    }
+    const std::string from = isThere && record.row ? idOf(dataOf(record).info.PointID) : pointId;
+    status = goesOn ? reader.read(onwards(comparison), from, record) : Status::notFound;
+  }
+  if (isDelivered(status)) {
+    (void)finish(job, key->index, KV7_SEQUENCE::Current, record, state);
+    return status;
+  }
+  setCurrentIndex(job, pointClass(), indexBefore);
+  return status == Status::noMemory ? status : Status::notFound;
+}
+
+Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATORSTATE& state,
+                 KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
+  (void)KV7_LoadKeyReservation(job, KV7_RECTYPE::Point);
+  if (Status status = job.open(pointFile); status != Status::ok) {
+    return status == Status::noMemory ? status : Status::noMoreRecords;
+  }
+  IDX_FILE& file = job.file(pointFile);
+  const std::uint16_t indexBefore = job.currentIndex(id);
+  const int index = state.index != 0 ? state.index : indexBefore;
+  setCurrentIndex(job, pointClass(), static_cast<std::uint16_t>(index));
+  PointReader reader(job, id, index, scanAllowance);
+  Status status = Status::noMoreRecords;
+
+  if (index == mapIndex) {
+    if (GMP::QuadTreeIteratorC* iterator = searchOf(job, state)) {
+      status = reader.readFromMap(*iterator, sequence, record);
+    }
+    if (!isDelivered(status)) {
+      setCurrentIndex(job, pointClass(), indexBefore);
+    }
+    return status;
+  }
+
+  IDX_READBRACKET reading(file);
+  KV7_PNTCOORD from = last;
+  if (state.recordNumber != 0) {
+    // A coordinate does not know its id, by which the index of ids is ordered.
+    StoredRecord stored;
+    if (id == KV7_RECTYPE::Coordinate && index == pointIdIndex) {
+      if (KV7_ReadByKey(job, KV7_RECTYPE::Point, state.recordNumber, stored) != Status::ok) {
+        setCurrentIndex(job, pointClass(), indexBefore);
+        return Status::noMoreRecords;
+      }
+      from.info = dataOf(stored).info;
+    }
+    (void)KV7_RestoreIteration(job, KV7_RECTYPE::Point, &from, &state);
+  } else if (sequence == KV7_SEQUENCE::Next) {  // nothing was delivered yet
+    sequence = KV7_SEQUENCE::First;
+  } else if (sequence == KV7_SEQUENCE::Previous) {
+    sequence = KV7_SEQUENCE::Last;
+  }
+  const std::string fromId = idOf(from.info.PointID);
+  if (sequence != KV7_SEQUENCE::Current) {
+    status = reader.read(sequence, fromId, record);
+  } else {
+    if (state.recordNumber != 0) {
+      file.currentRecord = state.recordNumber;
+    } else if (file.currentRecord == IDX_NONE) {
+      (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+    }
+    status = reader.readCurrent(record);
+    const KV7_SEQUENCE direction = job.lastDelivery(KV7_RECTYPE::Point).sequence;
+    if (status == Status::notFound && id == KV7_RECTYPE::Coordinate && record.row &&
+        !isFlagged(dataOf(record).info, hasCoordinate) && direction != KV7_SEQUENCE::Current) {
+      status = reader.read(direction, fromId, record);
+    }
+    status = status == Status::notFound ? Status::noMoreRecords : status;
+  }
+  if (isDelivered(status)) {
+    (void)finish(job, index, sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence),
+                 record, state);
+  } else {
+    setCurrentIndex(job, pointClass(), indexBefore);
+  }
+  return status;
+}
+
+}  // namespace surveyjob::storage

@@ -1,0 +1,279 @@
+// Changing points. A new id reaches every record of the point. A coordinate keeps its record number
+// whatever happens, since others name it; when it moves to another point and its record was also
+// the home of the old one, that one gets another home.
+#include <cstring>
+#include <vector>
+
+#include "storage_library/points/point_functions.h"
+#include "storage_library/points/point_record.h"
+#include "storage_library/records/key_run.h"
+#include "storage_library/schema/key_text.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+constexpr std::uint8_t ownerPoint = 1;
+constexpr int codeOwnerIndex = 2;
+
+Status openForChange(Job& job) {
+  return job.open(pointFile) == Status::ok ? job.change(pointFile) : Status::ok;
+}
+
+/// A point may take the id of a deleted one.
+Status checkOtherId(Job& job, const char* pointId) {
+  PointRun run(job, pointId);
+  if (!run.next()) {
+    return Status::ok;
+  }
+  StoredRecord record;
+  const Status status = run.fetch(false, record);
+  if (status != Status::ok) {
+    return status;
+  }
+  constexpr std::uint16_t deletedPoint = isDeleted | hasIdentity;
+  return (dataOf(record).info.InfFlg & deletedPoint) == deletedPoint ? Status::ok
+                                                                     : Status::duplicateKey;
+}
+
+/// The records of a point, its own one included.
+Status recordsOf(Job& job, std::uint32_t point, const char* pointId,
+                 std::vector<std::uint32_t>& numbers) {
+  PointRun run(job, pointId);
+  while (run.next()) {
+    StoredRecord record;
+    const Status status = run.fetch(false, record);
+    if (status != Status::ok) {
+      return status;
+    }
+    const KV7_PNTCOORD& data = dataOf(record);
+    if (record.number == point ||
+        (isFlagged(data.info, hasCoordinate) && data.coord.APntNum == point)) {
+      numbers.push_back(record.number);
+    }
+  }
+  return Status::ok;
+}
+
+/// The codes of a point follow it to its new home.
+Status moveCodes(Job& job, std::uint32_t from, std::uint32_t to) {
+  const RecordClass& row = *recordClass(KV7_RECTYPE::CodeInstance);
+  if (job.open(row.file) != Status::ok) {
+    return Status::ok;
+  }
+  KV7_CODE_INSTANCE wanted;
+  wanted.CInstOType = ownerPoint;
+  wanted.CInstONum = from;
+  std::vector<std::uint32_t> numbers;
+  for (KeyRun run(job, row, codeOwnerIndex, &wanted); run.next();) {
+    numbers.push_back(run.number());
+  }
+  for (const std::uint32_t number : numbers) {
+    StoredRecord record;
+    Status status = KV7_ReadByKey(job, row.id, number, record, true);
+    if (status == Status::ok) {
+      record.as<KV7_CODE_INSTANCE>().CInstONum = to;
+      status = row.complete(record.buffer);
+    }
+    if (status == Status::ok) {
+      status = KV7_RewriteCurrent(job, record);
+    }
+    if (status != Status::ok) {
+      return status;
+    }
+  }
+  return Status::ok;
+}
+
+/// The old point whose home a coordinate leaves: another record of the point becomes its home, or a
+/// new one that holds nothing else.
+Status moveHome(Job& job, const KV7_PNTINFO& point) {
+  const std::uint32_t oldHome = point.APntNum;
+  std::vector<std::uint32_t> numbers;
+  Status status = recordsOf(job, oldHome, point.PointID, numbers);
+  std::uint32_t home = 0;
+  for (const std::uint32_t number : numbers) {
+    StoredRecord record;
+    if (status != Status::ok || number == oldHome) {
+      continue;
+    }
+    status = KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true);
+    if (status == Status::ok) {
+      auto& [info, coord] = dataOf(record);
+      if (home == 0) {
+        home = number;
+        info.InfFlg = static_cast<std::uint16_t>((info.InfFlg & ~isDeleted) | hasIdentity |
+                                                 (point.InfFlg & isDeleted));
+      }
+      coord.APntNum = home;
+      status = rewritePoint(job, record);
+    }
+  }
+  if (status == Status::ok && home == 0) {
+    KV7_PNTCOORD alone = {.info = point, .coord = {}};
+    alone.info.APntNum = 0;
+    alone.info.InfFlg =
+        static_cast<std::uint16_t>((point.InfFlg & ~hasCoordinate) | hasIdentity);
+    StoredRecord record(pointClass());
+    status = record.takeFrom(&alone);
+    if (status == Status::ok) {
+      status = KV7_InsertCurrent(job, record);
+    }
+    home = record.number;
+  }
+  return status == Status::ok ? moveCodes(job, oldHome, home) : status;
+}
+
+Status moveOnMap(Job& job, const KV7_COORD& from, const KV7_COORD& to, std::uint32_t number) {
+  const int oldTree = KV7_PointQuadTree(from);
+  const int newTree = KV7_PointQuadTree(to);
+  if (oldTree == newTree && from.X == to.X && from.Y == to.Y) {
+    return Status::ok;
+  }
+  const Status status =
+      job.spatialIndex().update(oldTree, placeOf(from, number), newTree, placeOf(to, number));
+  return status == Status::spatialIndexRefused ? Status::invalidData : status;
+}
+
+/// The other program owns what it has measured: only what the job adds to a coordinate is the
+/// caller's.
+void keepMeasured(KV7_COORD& coord, const KV7_COORD& stored) {
+  KV7_COORD kept = stored;
+  kept.APntNum = coord.APntNum;
+  kept.ApNum = coord.ApNum;
+  kept.status = coord.status;
+  kept.averagingStatus = coord.averagingStatus;
+  kept.blobSize = coord.blobSize;
+  kept.blob = coord.blob;
+  coord = kept;
+}
+
+Status countAgain(Job& job, const KV7_COORD& before, const KV7_COORD& after) {
+  const bool wasCounted = before.mdbLink[0] == 0;
+  const bool isCounted = after.mdbLink[0] == 0;
+  if (wasCounted == isCounted && before.session == after.session) {
+    return Status::ok;
+  }
+  const Status status = countInSession(job, before, -1);
+  return status == Status::ok ? countInSession(job, after, 1) : status;
+}
+
+}  // namespace
+
+Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
+  Status status = recordClass(KV7_RECTYPE::PointInfo)->checkTexts(&info);
+  if (status == Status::ok) {
+    status = openForChange(job);
+  }
+  StoredRecord stored;
+  if (status == Status::ok) {
+    status = readPart(job, hasIdentity, info.APntNum, stored);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  info.PointID[KV7_firstLineLength(info.PointID)] = 0;
+  const KV7_PNTINFO before = dataOf(stored).info;
+  const bool isRenamed = std::strcmp(before.PointID, info.PointID) != 0;
+  if (isRenamed) {
+    status = checkOtherId(job, info.PointID);
+  }
+  std::vector<std::uint32_t> numbers;
+  if (status == Status::ok) {
+    status = recordsOf(job, info.APntNum, before.PointID, numbers);
+  }
+  for (const std::uint32_t number : numbers) {
+    StoredRecord record;
+    if (status == Status::ok) {
+      status = KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true);
+    }
+    if (status != Status::ok) {
+      return status;
+    }
+    KV7_PNTINFO& own = dataOf(record).info;
+    // Whether the point is deleted stands in its own record alone.
+    const std::uint16_t kept = number == info.APntNum ? ownFlags & ~isDeleted : ownFlags;
+    own.InfFlg = static_cast<std::uint16_t>((own.InfFlg & kept) | (info.InfFlg & ~kept));
+    copyText(own.PointID, info.PointID, sizeof info.PointID);
+    if (number == info.APntNum) {
+      info.InfFlg = own.InfFlg;
+    }
+    if (isRenamed && isLinked(dataOf(record).coord)) {
+      const KV7_COORD& coord = dataOf(record).coord;  // a refusal does not stop the renaming
+      (void)reportLink(job, number, own.PointID, coord, (coord.status & isDeleted) != 0);
+    }
+    status = rewritePoint(job, record);
+  }
+  return status;
+}
+
+Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement) {
+  const std::uint32_t number = coord.PntNum;
+  const bool isMeasured = measurement.data || isLinked(coord);
+  Status status = openForChange(job);
+  StoredRecord record;
+  if (status == Status::ok) {
+    status = readPart(job, hasCoordinate, number, record);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  const KV7_PNTCOORD before = dataOf(record);  // its parts stay the record's
+  if (isLinked(coord)) {
+    keepMeasured(coord, before.coord);
+  }
+  if (KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, CheckMode::update) != Status::ok) {
+    return Status::referenceViolated;
+  }
+  const bool moves = coord.APntNum != 0 && coord.APntNum != before.coord.APntNum;
+  const bool leavesHome = moves && isFlagged(before.info, hasIdentity);
+  KV7_PNTCOORD after = {.info = before.info, .coord = {}};
+  if (moves) {
+    StoredRecord point;
+    status = KV7_ReadByKey(job, KV7_RECTYPE::PointInfo, coord.APntNum, point);
+    if (status != Status::ok) {
+      return Status::referenceViolated;
+    }
+    after.info = point.as<PointRecord>().data.info;
+    const std::uint16_t own = leavesHome ? 0 : before.info.InfFlg & isDeleted;
+    after.info.InfFlg =
+        static_cast<std::uint16_t>((after.info.InfFlg & ~ownFlags) | hasCoordinate | own);
+  } else {
+    coord.APntNum = before.coord.APntNum;
+  }
+  if ((moves || coord.coordinateClass != before.coord.coordinateClass) &&
+      !mayRepeat(coord.coordinateClass) &&
+      KV7_FindPointById(job, after.info.PointID, coord.coordinateClass) == Status::ok) {
+    return Status::duplicateKey;
+  }
+  if (isMeasured) {
+    status = isLinked(coord)
+                 ? reportLink(job, number, after.info.PointID, coord,
+                              (coord.status & isDeleted) != 0, measurement.data)
+                 : saveMeasurement(job, number, after.info.PointID, coord, measurement, false);
+  } else if (before.coord.MdbRecNum != 0 && before.coord.mdbLink[0] != 0) {
+    status = reportLink(job, number, before.info.PointID, before.coord, true);
+  }
+  if (status == Status::ok) {
+    status = moveOnMap(job, before.coord, coord, number);
+  }
+  if (status == Status::ok && leavesHome) {
+    status = moveHome(job, before.info);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  after.info.APntNum = number;
+  after.coord = coord;
+  status = record.takeFrom(&after);
+  if (status == Status::ok) {
+    status = rewritePoint(job, record);
+  }
+  if (status == Status::ok) {
+    status = countAgain(job, before.coord, coord);
+  }
+  job.keepLast(codeInstanceFile);
+  return status;
+}
+
+}  // namespace surveyjob::storage

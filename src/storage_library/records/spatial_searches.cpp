@@ -1,0 +1,68 @@
+#include "storage_library/records/spatial_searches.h"
+
+#include "storage_library/jobs/job.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+SpatialSearches& searchesOf(Job& job) {
+  if (!job.searches) {
+    job.searches = std::make_shared<SpatialSearches>();
+  }
+  return *job.searches;
+}
+
+}  // namespace
+
+GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
+  GMP::EnvelopeC envelope;
+  envelope.SetXYCoords(area.first.X, area.first.Y, area.second.X, area.second.Y);
+  return envelope;
+}
+
+Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {
+  SpatialSearches& searches = searchesOf(job);
+  if (searches.running.size() == 0xFFFF) {
+    return Status::noMemory;
+  }
+  do {
+    ++searches.last;
+  } while (searches.last == 0 || searches.running.count(searches.last) != 0);
+  GMP::QuadTreeIteratorC& iterator = searches.running[searches.last];
+  const Status status = query.closestTo
+                            ? job.spatialIndex().closest(query.tree, query.types, query.envelope,
+                                                         *query.closestTo, iterator)
+                            : job.spatialIndex().query(query.tree, query.types, query.envelope,
+                                                       iterator);
+  if (status != Status::ok) {
+    searches.running.erase(searches.last);
+    return status;
+  }
+  state = {.recordNumber = 0, .index = mapIndex, .search = searches.last};
+  return Status::ok;
+}
+
+GMP::QuadTreeIteratorC* searchOf(Job& job, const KV7_ITERATORSTATE& state) {
+  SpatialSearches& searches = searchesOf(job);
+  const auto found = searches.running.find(state.search);
+  return found == searches.running.end() ? nullptr : &found->second;
+}
+
+}  // namespace surveyjob::storage
+
+using namespace surveyjob::storage;
+
+short KV7_FinalizeIteration(short handle, KV7_RECTYPE recordClass, KV7_ITERATORSTATE& state) {
+  return onJob(handle, [&](Job& job) {
+    using enum KV7_RECTYPE;
+    if (recordClass != Coordinate && recordClass != Feature && recordClass != Point) {
+      return Status::outOfRange;
+    }
+    if (state.index != mapIndex) {
+      return Status::invalidData;
+    }
+    searchesOf(job).running.erase(state.search);
+    return Status::ok;
+  });
+}

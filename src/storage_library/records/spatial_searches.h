@@ -1,0 +1,40 @@
+// Searches on the job's map that are under way. A search hands out its objects one by one, so it
+// stays here between the calls until KV7_FinalizeIteration, or the end of the job. The iteration
+// state holds its number.
+#pragma once
+
+#include <surveyjob/geometry.h>
+#include <surveyjob/storage.h>
+
+#include <cstdint>
+#include <map>
+
+#include "storage_library/jobs/spatial_index.h"
+
+namespace surveyjob::storage {
+
+/// The index of an iteration state that stands for the map.
+inline constexpr std::uint16_t mapIndex = 9;
+
+struct SpatialSearches {
+  std::map<std::uint16_t, GMP::QuadTreeIteratorC> running;  // by number, from 1
+  std::uint16_t last = 0;
+};
+
+/// What a search on the map looks for.
+struct SpatialQuery {
+  int tree = noTree;
+  std::uint32_t types = 0;
+  GMP::EnvelopeC envelope;
+  const GMP::Point3DC* closestTo = nullptr;  // sorts by the distance from it
+};
+
+/// The envelope of an area of a filter, in the order of the ordinates that the records have.
+GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area);
+
+/// Begins a search; the state names it. On a failure there is none.
+Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state);
+/// The search that a state names; null when there is none.
+GMP::QuadTreeIteratorC* searchOf(Job& job, const KV7_ITERATORSTATE& state);
+
+}  // namespace surveyjob::storage
