@@ -119,7 +119,7 @@ struct KV7_COORD {
   std::uint8_t undulationDatum{};
   std::uint8_t spareKind{};
   double spareValue1{}, spareValue2{}, spareValue3{};
-  KV7_QUALITY quality;
+  KV7_QUALITY quality{};
   std::uint32_t mainFlags{};  // not stored; 1: KV7_GetMain found several candidates
   std::uint16_t blobSize{};
   void* blob{};
@@ -471,7 +471,7 @@ struct KV7_CONTROLPOINT {
   double X{}, Y{}, Z{};
   float undulation{};
   std::uint8_t undulationDatum{};
-  KV7_QUALITY quality;
+  KV7_QUALITY quality{};
 };
 
 /// A pair of corresponding points of a transformation.

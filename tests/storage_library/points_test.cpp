@@ -1,0 +1,559 @@
+// Points: what joins which record, what is refused, searches, and satellite measurements.
+#include <surveyjob/values.h>
+
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "storage_library/points/main_coordinate.h"
+#include "storage_library/points/point_record.h"
+#include "storage_library/record_support.h"
+
+namespace surveyjob::test {
+namespace {
+
+using enum KV7_COMPTYPE;
+using enum KV7_SEQUENCE;
+using storage::hasCoordinate;
+using storage::hasIdentity;
+
+constexpr auto byId = KV7_KEYTYPE::PointId;
+constexpr auto byNumber = KV7_KEYTYPE::PointNumber;
+constexpr auto onMap = KV7_KEYTYPE::Spatial;
+
+KV7_PNTINFO info(const std::string& id) {
+  KV7_PNTINFO point;
+  setText(point.PointID, id);
+  return point;
+}
+
+KV7_COORD coordinate(std::uint32_t point, char coordinateClass, double x = 0, double y = 0) {
+  KV7_COORD coord;
+  coord.APntNum = point;
+  coord.coordinateClass = static_cast<std::uint8_t>(coordinateClass);
+  coord.CSysK = 3;
+  coord.DatmK = 1;
+  coord.X = x;
+  coord.Y = y;
+  return coord;
+}
+
+class Points : public RecordTest {
+protected:
+  std::uint32_t addInfo(const std::string& id) { return add(info(id)); }
+  std::uint32_t addCoordinate(KV7_COORD coord) {
+    EXPECT_EQ(KV7_Add(job, coord, nullptr, nullptr), KV7_OK);
+    return coord.PntNum;
+  }
+  KV7_PNTCOORD record(std::uint32_t number) {
+    KV7_PNTCOORD point;
+    KV7_ITERATORSTATE state = {.recordNumber = number, .index = 19};
+    EXPECT_EQ(KV7_Read(job, point, state, Current, 0), KV7_OK) << number;
+    return point;
+  }
+  /// The numbers that a walk delivers.
+  template <class Structure>
+  std::vector<std::uint32_t> walk(Structure structure, KV7_ITERATORSTATE state, KV7_SEQUENCE first,
+                                  KV7_SEQUENCE onwards) {
+    std::vector<std::uint32_t> numbers;
+    for (KV7_SEQUENCE next = first; KV7_Read(job, structure, state, next, 0) == KV7_OK;
+         next = onwards) {
+      std::uint32_t number = 0;
+      std::memcpy(&number, &structure, sizeof number);
+      numbers.push_back(number);
+    }
+    return numbers;
+  }
+  std::vector<std::uint32_t> inArea(double x1, double y1, double x2, double y2) {
+    KV7_PNTFILTER filter;
+    filter.rectangles[0] = {.isSet = 1,
+                            .rectangle = {.DatmK = 1,
+                                          .CSysK = 3,
+                                          .first = {.X = x1, .Y = y1},
+                                          .second = {.X = x2, .Y = y2}}};
+    EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+    KV7_PNTCOORD point;
+    KV7_ITERATORSTATE state;
+    EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+    std::vector<std::uint32_t> numbers = walk(point, state, Next, Next);
+    EXPECT_EQ(KV7_FinalizeIteration(job, KV7_RECTYPE::Point, state), KV7_OK);
+    EXPECT_EQ(KV7_Read(job, point, state, Next, 0), KV7_NO_MORE_RECORDS);
+    KV7_ClearFilter(job, KV7_RECTYPE::Point);
+    std::sort(numbers.begin(), numbers.end());
+    return numbers;
+  }
+};
+
+using Numbers = std::vector<std::uint32_t>;
+
+TEST_F(Points, TheFirstCoordinateJoinsItsPoint) {
+  const std::uint32_t point = addInfo("P1");
+  EXPECT_EQ(addCoordinate(coordinate(point, '#', 1, 2)), point);
+  const std::uint32_t second = addCoordinate(coordinate(point, '#', 3, 4));
+  EXPECT_NE(second, point);
+  EXPECT_EQ(record(point).info.InfFlg, hasIdentity | hasCoordinate);
+  EXPECT_EQ(record(second).info.InfFlg, hasCoordinate);
+  EXPECT_STREQ(record(second).info.PointID, "P1");
+  EXPECT_EQ(record(second).coord.APntNum, point);
+  EXPECT_EQ(count(KV7_RECTYPE::Point), 2U);
+
+  KV7_PNTCOORD whole = {.info = info("P2"), .coord = coordinate(0, '#')};
+  ASSERT_EQ(KV7_Add(job, whole, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(whole.info.APntNum, whole.coord.PntNum);
+  EXPECT_EQ(whole.coord.APntNum, whole.coord.PntNum);
+  EXPECT_STREQ(whole.info.PointID, "P2");
+}
+
+TEST_F(Points, RefusesWhatDoesNotFit) {
+  const auto addStatus = [&](const std::string& id) {
+    KV7_PNTINFO point = info(id);
+    return KV7_Add(job, point);
+  };
+  EXPECT_EQ(addStatus(""), KV7_INVALID_DATA);
+  EXPECT_EQ(addStatus(std::string(49, 'x')), KV7_INVALID_DATA);
+  EXPECT_EQ(addStatus(std::string(48, 'x')), KV7_OK);
+  const std::uint32_t point = addInfo("P1");
+  EXPECT_EQ(addStatus("P1"), KV7_DUPLICATE_KEY);
+  EXPECT_EQ(addStatus("P"), KV7_OK);
+  EXPECT_EQ(addStatus("P10"), KV7_OK);
+  KV7_PNTINFO deleted{.APntNum = point};
+  ASSERT_EQ(KV7_DeleteAbstractPoint(job, deleted), KV7_OK);
+  EXPECT_EQ(addStatus("P1"), KV7_DUPLICATE_KEY);  // a deleted one is in the way as well
+
+  const std::uint32_t other = addInfo("P2");
+  const auto coordinateStatus = [&](std::uint32_t number, char coordinateClass) {
+    KV7_COORD coord = coordinate(number, coordinateClass);
+    return KV7_Add(job, coord, nullptr, nullptr);
+  };
+  EXPECT_EQ(coordinateStatus(0, '#'), KV7_REFERENCE_VIOLATED);
+  EXPECT_EQ(coordinateStatus(point, '#'), KV7_REFERENCE_VIOLATED);
+  EXPECT_EQ(coordinateStatus(other, '3'), KV7_OK);
+  EXPECT_EQ(coordinateStatus(other, '3'), KV7_DUPLICATE_KEY);
+  EXPECT_EQ(coordinateStatus(other, '4'), KV7_OK);
+  EXPECT_EQ(coordinateStatus(other, '#'), KV7_OK);
+  EXPECT_EQ(coordinateStatus(other, '#'), KV7_OK);
+
+  KV7_PNTCOORD nowhere = {.info = info("P3"), .coord = coordinate(0, '#', NAN, 1)};
+  EXPECT_EQ(KV7_Add(job, nowhere, nullptr, nullptr), KV7_SPATIAL_INDEX_REFUSED);
+  KV7_COORD lost = coordinate(other, '#', 1, INFINITY);
+  EXPECT_EQ(KV7_Add(job, lost, nullptr, nullptr), KV7_INVALID_DATA);
+  // A key with a class of three digits does not fit behind the longest id.
+  KV7_PNTCOORD longest = {.info = info(std::string(48, 'y')), .coord = coordinate(0, 'z')};
+  EXPECT_EQ(KV7_Add(job, longest, nullptr, nullptr), KV7_INVALID_DATA);
+  EXPECT_EQ(count(KV7_RECTYPE::Point), 8U);
+}
+
+TEST_F(Points, DeletesOnePartAfterTheOther) {
+  const std::uint32_t point = addInfo("P1");
+  addCoordinate(coordinate(point, '#', 1, 2));
+  KV7_PNTINFO identity{.APntNum = point};
+  KV7_COORD coord{.PntNum = point};
+  EXPECT_EQ(KV7_DelByKey(job, identity), KV7_REFERENCE_VIOLATED);
+  EXPECT_EQ(KV7_DeleteAbstractPoint(job, identity), KV7_REFERENCE_VIOLATED);
+
+  ASSERT_EQ(KV7_DeleteTechnicalPoint(job, coord), KV7_OK);
+  EXPECT_EQ(record(point).coord.status, 1U);
+  EXPECT_EQ(record(point).coord.X, 1);  // the number alone stands for what is stored
+  EXPECT_EQ(KV7_DelByKey(job, identity), KV7_REFERENCE_VIOLATED);
+  EXPECT_EQ(KV7_DeleteAbstractPoint(job, identity), KV7_OK);
+  EXPECT_EQ(record(point).info.InfFlg, 1 | hasIdentity | hasCoordinate);
+
+  ASSERT_EQ(KV7_DelByKey(job, coord), KV7_OK);
+  EXPECT_EQ(coord.Y, 2);
+  EXPECT_EQ(record(point).info.InfFlg, 1 | hasIdentity);
+  EXPECT_EQ(record(point).coord.X, 0);
+  EXPECT_EQ(inArea(0, 0, 9, 9), Numbers());
+  EXPECT_EQ(KV7_DelByKey(job, coord), KV7_NOT_FOUND);
+  EXPECT_EQ(KV7_DelByKey(job, identity), KV7_OK);
+  EXPECT_EQ(count(KV7_RECTYPE::Point), 0U);
+  KV7_PNTCOORD whole;
+  EXPECT_EQ(KV7_DelByKey(job, whole), KV7_NOT_OFFERED);
+}
+
+TEST_F(Points, ANewIdReachesAllRecordsOfThePoint) {
+  const std::uint32_t point = addInfo("P1");
+  const std::uint32_t neighbour = addInfo("P10");
+  addCoordinate(coordinate(point, '#', 1, 2));
+  const std::uint32_t second = addCoordinate(coordinate(point, '3', 3, 4));
+  KV7_PNTINFO changed = info("Q");
+  changed.APntNum = point;
+  changed.InfFlg = 0x0008;
+  ASSERT_EQ(KV7_Update(job, changed), KV7_OK);
+  EXPECT_STREQ(changed.PointID, "Q");
+  for (const std::uint32_t number : {point, second}) {
+    EXPECT_STREQ(record(number).info.PointID, "Q");
+  }
+  EXPECT_EQ(record(point).info.InfFlg, 0x0008 | hasIdentity | hasCoordinate);
+  EXPECT_EQ(record(second).info.InfFlg, 0x0008 | hasCoordinate);
+  EXPECT_STREQ(record(neighbour).info.PointID, "P10");
+
+  setText(changed.PointID, "P10");
+  EXPECT_EQ(KV7_Update(job, changed), KV7_DUPLICATE_KEY);
+  KV7_PNTINFO deleted{.APntNum = neighbour};
+  ASSERT_EQ(KV7_DeleteAbstractPoint(job, deleted), KV7_OK);
+  EXPECT_EQ(KV7_Update(job, changed), KV7_OK);
+  setText(changed.PointID, "P11");  // only its own records change
+  EXPECT_EQ(KV7_Update(job, changed), KV7_OK);
+  EXPECT_STREQ(record(neighbour).info.PointID, "P10");
+  EXPECT_STREQ(record(second).info.PointID, "P11");
+}
+
+TEST_F(Points, ACoordinateThatMovesLeavesAHomeBehind) {
+  const std::uint32_t target = addInfo("T");
+  const std::uint32_t code = addCodeDescriptor("C");
+  const auto addCode = [&](std::uint32_t point) {
+    KV7_CODE_INSTANCE instance;
+    instance.CInstOType = 1;
+    instance.CInstONum = point;
+    instance.CInstDescrNum = code;
+    return add(instance);
+  };
+  const auto ownerOf = [&](std::uint32_t instance) {
+    KV7_CODE_INSTANCE found;
+    KV7_ITERATORSTATE state = {.recordNumber = instance, .index = 19};
+    EXPECT_EQ(KV7_Read(job, found, state, Current, 0), KV7_OK);
+    return found.CInstONum;
+  };
+  const auto move = [&](std::uint32_t number, std::uint32_t point) {
+    KV7_COORD coord = record(number).coord;
+    coord.APntNum = point;
+    coord.X = 7;
+    return KV7_Update(job, coord, nullptr, nullptr);
+  };
+  // Another coordinate becomes the point's home.
+  const std::uint32_t shared = addInfo("A");
+  addCoordinate(coordinate(shared, '#'));
+  const std::uint32_t second = addCoordinate(coordinate(shared, '#'));
+  const std::uint32_t third = addCoordinate(coordinate(shared, '#'));
+  const std::uint32_t sharedCode = addCode(shared);
+  ASSERT_EQ(move(shared, target), KV7_OK);
+  EXPECT_STREQ(record(shared).info.PointID, "T");
+  EXPECT_EQ(record(shared).info.InfFlg, hasCoordinate);
+  EXPECT_EQ(record(shared).coord.X, 7);
+  EXPECT_EQ(record(second).info.InfFlg, hasIdentity | hasCoordinate);
+  EXPECT_EQ(record(second).coord.APntNum, second);
+  EXPECT_EQ(record(third).coord.APntNum, second);
+  EXPECT_EQ(ownerOf(sharedCode), second);
+  // A point without another coordinate gets a record of its own.
+  const std::uint32_t alone = addInfo("B");
+  addInfo("B1");
+  addCoordinate(coordinate(alone, '#'));
+  const std::uint32_t aloneCode = addCode(alone);
+  ASSERT_EQ(move(alone, target), KV7_OK);
+  const std::uint32_t home = ownerOf(aloneCode);
+  EXPECT_NE(home, alone);
+  EXPECT_STREQ(record(home).info.PointID, "B");
+  EXPECT_EQ(record(home).info.InfFlg, hasIdentity);
+  // Back again, from a record that is nobody's home.
+  ASSERT_EQ(move(alone, home), KV7_OK);
+  EXPECT_STREQ(record(alone).info.PointID, "B");
+  EXPECT_EQ(record(alone).coord.APntNum, home);
+  EXPECT_EQ(inArea(7, 0, 7, 0), (Numbers{shared, alone}));
+}
+
+TEST_F(Points, AreFoundByTheirKeys) {
+  const std::uint32_t a = addInfo("A");
+  const std::uint32_t b = addInfo("B");
+  const std::uint32_t b2 = addCoordinate([&] {
+    addCoordinate(coordinate(b, '3'));
+    KV7_COORD coord = coordinate(b, '4');
+    coord.Time = 5;
+    return coord;
+  }());
+  const std::uint32_t c = addInfo("C");
+  struct Case {
+    const char* id;
+    KV7_COMPTYPE comparison;
+    std::uint32_t found;
+  };
+  const Case cases[] = {{"B", Equal, b},          {"AA", Equal, 0},   {"A", Greater, b},
+                        {"B", Greater, c},        {"C", Greater, 0},  {"AA", GreaterOrEqual, b},
+                        {"B", GreaterOrEqual, b}, {"B", Less, a},     {"A", Less, 0},
+                        {"BB", LessOrEqual, b2},  {"C", LessOrEqual, c}};
+  for (const Case& one : cases) {
+    KV7_PNTCOORD point = {.info = info(one.id), .coord = {}};
+    KV7_ITERATORSTATE state;
+    const short status = KV7_Find(job, point, state, byId, one.comparison, 0);
+    EXPECT_EQ(status, one.found ? KV7_OK : KV7_NOT_FOUND) << one.id;
+    EXPECT_EQ(state.recordNumber, one.found) << one.id;
+  }
+  KV7_COORD coord{.Time = 5};
+  KV7_ITERATORSTATE state;
+  EXPECT_EQ(KV7_Find(job, coord, state, KV7_KEYTYPE::CoordinateTime, Equal, 0), KV7_OK);
+  EXPECT_EQ(coord.PntNum, b2);
+  EXPECT_EQ(KV7_Find(job, coord, state, byId, Equal, 0), KV7_BAD_KEY_TYPE);
+  coord.PntNum = a;  // has no coordinate
+  EXPECT_EQ(KV7_Find(job, coord, state, byNumber, Equal, 0), KV7_NOT_FOUND);
+  coord.PntNum = a;
+  EXPECT_EQ(KV7_Find(job, coord, state, byNumber, GreaterOrEqual, 0), KV7_OK);
+  EXPECT_EQ(coord.PntNum, b);
+  KV7_PNTINFO identity{.APntNum = b2};  // has no identity
+  EXPECT_EQ(KV7_Find(job, identity, state, byNumber, Equal, 0), KV7_NOT_FOUND);
+  EXPECT_EQ(KV7_Find(job, identity, state, onMap, Equal, 0), KV7_BAD_KEY_TYPE);
+
+  EXPECT_EQ(walk(KV7_PNTINFO(), {0, 1}, First, Next), (Numbers{a, b, c}));
+  EXPECT_EQ(walk(KV7_PNTINFO(), {0, 1}, Last, Previous), (Numbers{c, b, a}));
+  EXPECT_EQ(walk(KV7_COORD(), {0, 1}, First, Next), (Numbers{b, b2}));
+  EXPECT_EQ(walk(KV7_COORD(), {0, 19}, Last, Previous), (Numbers{b2, b}));
+  EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 1}, First, Next), (Numbers{a, b, b2, c}));
+}
+
+TEST_F(Points, AnIterationGoesOnBesideChanges) {
+  Numbers points;
+  for (const char* id : {"A", "B", "C", "D", "E"}) {
+    points.push_back(addInfo(id));
+  }
+  KV7_PNTINFO point;
+  KV7_ITERATORSTATE state{.index = 1};
+  ASSERT_EQ(KV7_Read(job, point, state, First, 0), KV7_OK);
+  ASSERT_EQ(KV7_Read(job, point, state, Next, 0), KV7_OK);
+  KV7_PNTINFO gone{.APntNum = points[1]};
+  ASSERT_EQ(KV7_DelByKey(job, gone), KV7_OK);
+  addInfo("BB");
+  ASSERT_EQ(KV7_Read(job, point, state, Next, 0), KV7_OK);
+  EXPECT_STREQ(point.PointID, "BB");
+  ASSERT_EQ(KV7_Read(job, point, state, Previous, 0), KV7_OK);
+  EXPECT_STREQ(point.PointID, "A");
+  EXPECT_EQ(KV7_Read(job, point, state, Previous, 0), KV7_NO_MORE_RECORDS);
+  ASSERT_EQ(KV7_Read(job, point, state, Next, 0), KV7_OK);
+  EXPECT_STREQ(point.PointID, "BB");
+}
+
+TEST_F(Points, MainCoordinatesOnly) {
+  const std::uint32_t a = addInfo("A");  // without coordinates
+  const std::uint32_t b = addInfo("B");
+  KV7_COORD flat = coordinate(b, '#', 1, 1);
+  flat.Time = 9;
+  addCoordinate(flat);
+  KV7_COORD high = coordinate(b, '#', 2, 2);
+  high.HghtK = 2;
+  high.Time = 3;
+  const std::uint32_t main = addCoordinate(high);
+  const std::uint32_t c = addInfo("C");
+  addCoordinate(coordinate(c, '3', 3, 3));
+  EXPECT_NE(a, 0U);
+
+  KV7_PNTCOORD point;
+  EXPECT_EQ(KV7_GetMain(job, "A", point), KV7_NOT_FOUND);
+  EXPECT_EQ(KV7_GetMain(job, "?", point), KV7_NOT_FOUND);
+  ASSERT_EQ(KV7_GetMain(job, "B", point), KV7_OK);  // without a full choice the first one
+  EXPECT_EQ(point.coord.PntNum, b);
+  EXPECT_EQ(point.coord.mainFlags, 1U);
+
+  KV7_PNTFILTER filter;
+  filter.mainOnly = 1;
+  filter.fullMainChoice = 1;
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  ASSERT_EQ(KV7_SetPntFilterActive(job, 1), KV7_OK);
+  ASSERT_EQ(KV7_GetMain(job, "B", point), KV7_OK);
+  EXPECT_EQ(point.coord.PntNum, main);
+  const Numbers expected = {main, c};
+  const Numbers backwards = {c, main};
+  for (const std::uint16_t index : {1, 3, 19}) {
+    Numbers forwards = walk(KV7_PNTCOORD(), {0, index}, First, Next);
+    std::sort(forwards.begin(), forwards.end());
+    EXPECT_EQ(forwards, expected) << index;
+  }
+  EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 1}, First, Next), expected);
+  EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 1}, Last, Previous), backwards);
+}
+
+TEST(MainCoordinate, Choice) {
+  const auto make = [](std::uint8_t system, std::uint8_t height, std::uint8_t known, float scale,
+                       double time) {
+    KV7_COORD coord;
+    coord.CSysK = system;
+    coord.HghtK = height;
+    coord.Time = time;
+    coord.quality = {.flags = known, .scale = scale, .cofactors = {4, 0, 0, 5, 0, 7}};
+    return coord;
+  };
+  float quality = 0;
+  EXPECT_EQ(storage::positionQuality(2, make(3, 1, 3, 2, 0), quality), storage::Status::ok);
+  EXPECT_EQ(quality, 6);
+  EXPECT_EQ(storage::positionQuality(3, make(3, 1, 7, 2, 0), quality), storage::Status::ok);
+  EXPECT_EQ(quality, 8);
+  EXPECT_EQ(storage::positionQuality(2, make(1, 1, 7, 2, 0), quality),
+            storage::Status::noQuality);
+
+  struct Case {
+    std::vector<KV7_COORD> candidates;
+    int chosen;
+  };
+  const Case cases[] = {
+      {{}, -1},
+      {{make(5, 1, 7, 1, 1)}, -1},
+      {{make(2, 0, 3, 1, 9), make(2, 1, 0, 0, 1), make(3, 0, 3, 1, 9)}, 1},  // dimension first
+      {{make(3, 1, 7, 2, 9), make(3, 1, 7, 1, 1), make(3, 1, 7, 1, 2)}, 1},  // then quality
+      {{make(3, 1, 0, 0, 2), make(3, 1, 0, 0, 9), make(3, 1, 3, 1, 5)}, 1},  // then time
+      {{make(3, 1, 0, 0, 0)}, -1},
+  };
+  for (const Case& one : cases) {
+    std::vector<const KV7_COORD*> candidates;
+    for (const KV7_COORD& each : one.candidates) {
+      candidates.push_back(&each);
+    }
+    const KV7_COORD* const chosen = storage::chooseMainCoordinate(candidates);
+    EXPECT_EQ(chosen ? chosen - one.candidates.data() : -1, one.chosen) << &one - cases;
+  }
+}
+
+TEST_F(Points, TheMapFollowsThem) {
+  const std::uint32_t a = addInfo("A");
+  addCoordinate(coordinate(a, '#', 1, 1));
+  const std::uint32_t b = addInfo("B");
+  addCoordinate(coordinate(b, '#', 5, 5));
+  KV7_COORD placeless = coordinate(b, '2', 1, 1);  // not on the map
+  addCoordinate(placeless);
+  EXPECT_EQ(inArea(0, 0, 9, 9), (Numbers{a, b}));
+  EXPECT_EQ(inArea(9, 9, 5, 5), (Numbers{b}));
+  KV7_COORD moved = record(a).coord;
+  moved.X = 6;
+  ASSERT_EQ(KV7_Update(job, moved, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(inArea(0, 0, 2, 2), Numbers());
+  EXPECT_EQ(inArea(6, 1, 6, 1), (Numbers{a}));
+
+  ASSERT_EQ(KV7_SetQuadTreeActive(job, 0), KV7_OK);
+  moved.X = 8;
+  ASSERT_EQ(KV7_Update(job, moved, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_SetQuadTreeActive(job, 1), KV7_OK);
+  EXPECT_EQ(inArea(8, 1, 8, 1), (Numbers{a}));  // built anew
+
+  KV7_PNTFILTER nearest;
+  nearest.distanceSort = {.DatmK = 1, .CSysK = 3, .HghtK = 0, .point = {.X = 5, .Y = 4}, .isOn = 1};
+  ASSERT_EQ(KV7_SetFilter(job, nearest), KV7_OK);
+  KV7_PNTCOORD point;
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+  EXPECT_EQ(walk(point, state, Next, Next), (Numbers{b, a}));
+  EXPECT_EQ(walk(point, state, First, Next), (Numbers{b, a}));
+  nearest.distanceSort.DatmK = 3;
+  ASSERT_EQ(KV7_SetFilter(job, nearest), KV7_OK);
+  EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_INVALID_DATA);
+}
+
+// ---- Satellite measurements
+
+struct Told {
+  std::uint32_t record;
+  std::string point, link, job;
+  int flags;
+  bool operator==(const Told&) const = default;
+};
+std::vector<Told> told;
+int answer = 0;
+
+int save(const ODM::PositionC*, const SDI::GPSMeasDataImplC*,
+         SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
+  std::strcpy(block.linkText, "gps");
+  block.linkNumber = 77;
+  return answer;
+}
+int update(const SDI::GPSMeasDataImplC*,
+           SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
+  told.push_back({block.recordNumber, block.pointId, block.linkText, block.jobPath, block.flags});
+  return answer;
+}
+int read(SDI::GPSMeasDataImplC* data, SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
+  data->referenceStationId = block.linkNumber;
+  return answer;
+}
+
+class Measurements : public Points {
+protected:
+  Measurements() {
+    auto* const program = SDI::VyxMdbInterface::getVyxMdbInterface();
+    program->set_pfSaveMdbPointRecord(save);
+    program->set_pfUpdateMdbPointRecord(update);
+    program->set_pfReadMdbPointRecord(read);
+    told.clear();
+    answer = 0;
+    KV7_SESSIONINFO newSession;
+    setText(newSession.name, "today");
+    EXPECT_EQ(KV7_Add(job, newSession), KV7_OK);
+    session = newSession.number;
+  }
+  ~Measurements() override {
+    auto* const program = SDI::VyxMdbInterface::getVyxMdbInterface();
+    program->set_pfSaveMdbPointRecord(nullptr);
+    program->set_pfUpdateMdbPointRecord(nullptr);
+    program->set_pfReadMdbPointRecord(nullptr);
+  }
+  std::uint32_t counted() {
+    std::uint32_t points = 0;
+    EXPECT_EQ(storage::onJob(job,
+                             [&](storage::Job& open) {
+                               storage::StoredRecord record;
+                               const storage::Status status =
+                                   KV7_ReadByKey(open, KV7_RECTYPE::Session, session, record);
+                               points = record.as<storage::SessionRecord>().pointCount;
+                               return status;
+                             }),
+              KV7_OK);
+    return points;
+  }
+
+  std::uint16_t session;
+};
+
+TEST_F(Measurements, FollowTheirCoordinate) {
+  const SDI::GPSMeasDataImplC data;
+  const std::uint32_t point = addInfo("A");
+  KV7_COORD coord = coordinate(point, '#', 1, 1);
+  coord.session = session;
+  answer = 1;
+  EXPECT_EQ(KV7_Add(job, coord, &data, nullptr), KV7_INVALID_DATA);
+  answer = 0;
+  ASSERT_EQ(KV7_Add(job, coord, &data, nullptr), KV7_OK);
+  EXPECT_EQ(record(point).coord.MdbRecNum, 77U);
+  EXPECT_STREQ(record(point).coord.mdbLink, "gps");
+  EXPECT_TRUE(told.empty());
+  EXPECT_EQ(counted(), 0U);
+
+  SDI::GPSMeasDataImplC found;
+  EXPECT_EQ(KV7_ReadMDBRecord(job, {.number = 77, .link = "gps"}, &found), KV7_OK);
+  EXPECT_EQ(found.referenceStationId, 77U);
+
+  // The other program owns what it has measured.
+  coord.X = 9;
+  coord.averagingStatus = 3;
+  ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(record(point).coord.X, 1);
+  EXPECT_EQ(record(point).coord.averagingStatus, 3);
+  const std::string path = directory + "Job";
+  EXPECT_EQ(told, (std::vector<Told>{{point, "A", "gps", path, 0}}));
+
+  // Without its link the coordinate is the job's own, and counts.
+  told.clear();
+  coord.MdbRecNum = 0;
+  std::memset(coord.mdbLink, 0, sizeof coord.mdbLink);
+  coord.X = 9;
+  answer = 1;
+  EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_INVALID_DATA);
+  EXPECT_EQ(record(point).coord.X, 1);
+  answer = 0;
+  ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(record(point).coord.X, 9);
+  EXPECT_EQ(told.back(), (Told{point, "A", "gps", path, 1}));
+  EXPECT_EQ(counted(), 1U);
+  ASSERT_EQ(KV7_DelByKey(job, coord), KV7_OK);
+  EXPECT_EQ(counted(), 0U);
+}
+
+TEST_F(Measurements, ARefusedDeleteTellsNobody) {
+  const std::uint32_t point = addInfo("A");
+  KV7_COORD coord = coordinate(point, '#', 1, 1);
+  coord.session = session;
+  addCoordinate(coord);
+  KV7_VECTOR vector;
+  setText(vector.VectorID, "V");
+  vector.basePoint = point;
+  add(vector);
+  coord.PntNum = point;
+  EXPECT_EQ(KV7_DelByKey(job, coord), KV7_REFERENCE_VIOLATED);
+  EXPECT_EQ(counted(), 1U);
+  EXPECT_EQ(inArea(1, 1, 1, 1), (Numbers{point}));
+}
+
+}  // namespace
+}  // namespace surveyjob::test
