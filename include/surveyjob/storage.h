@@ -563,8 +563,8 @@ short KV7_Find(short handle, KV7_PNTCOORD& point, KV7_ITERATORSTATE& state, KV7_
                KV7_COMPTYPE comparison, std::uint32_t scanAllowance);
 short KV7_Read(short handle, KV7_PNTINFO& point, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
                std::uint32_t scanAllowance);
-short KV7_Read(short handle, KV7_COORD& coordinate, KV7_ITERATORSTATE& state,
-               KV7_SEQUENCE sequence, std::uint32_t scanAllowance);
+short KV7_Read(short handle, KV7_COORD& coordinate, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
+               std::uint32_t scanAllowance);
 short KV7_Read(short handle, KV7_PNTCOORD& point, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
                std::uint32_t scanAllowance);
 short KV7_FinalizeIteration(short handle, KV7_RECTYPE recordClass, KV7_ITERATORSTATE& state);

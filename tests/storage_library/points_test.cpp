@@ -66,11 +66,10 @@ protected:
   }
   std::vector<std::uint32_t> inArea(double x1, double y1, double x2, double y2) {
     KV7_PNTFILTER filter;
-    filter.rectangles[0] = {.isSet = 1,
-                            .rectangle = {.DatmK = 1,
-                                          .CSysK = 3,
-                                          .first = {.X = x1, .Y = y1},
-                                          .second = {.X = x2, .Y = y2}}};
+    filter.rectangles[0] = {
+        .isSet = 1,
+        .rectangle = {
+            .DatmK = 1, .CSysK = 3, .first = {.X = x1, .Y = y1}, .second = {.X = x2, .Y = y2}}};
     EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
     KV7_PNTCOORD point;
     KV7_ITERATORSTATE state;
@@ -266,9 +265,9 @@ TEST_F(Points, AreFoundByTheirKeys) {
     KV7_COMPTYPE comparison;
     std::uint32_t found;
   };
-  const Case cases[] = {{"B", Equal, b},          {"AA", Equal, 0},   {"A", Greater, b},
-                        {"B", Greater, c},        {"C", Greater, 0},  {"AA", GreaterOrEqual, b},
-                        {"B", GreaterOrEqual, b}, {"B", Less, a},     {"A", Less, 0},
+  const Case cases[] = {{"B", Equal, b},          {"AA", Equal, 0},     {"A", Greater, b},
+                        {"B", Greater, c},        {"C", Greater, 0},    {"AA", GreaterOrEqual, b},
+                        {"B", GreaterOrEqual, b}, {"B", Less, a},       {"A", Less, 0},
                         {"BB", LessOrEqual, b2},  {"C", LessOrEqual, c}};
   for (const Case& one : cases) {
     KV7_PNTCOORD point = {.info = info(one.id), .coord = {}};
@@ -373,8 +372,7 @@ TEST(MainCoordinate, Choice) {
   EXPECT_EQ(quality, 6);
   EXPECT_EQ(storage::positionQuality(3, make(3, 1, 7, 2, 0), quality), storage::Status::ok);
   EXPECT_EQ(quality, 8);
-  EXPECT_EQ(storage::positionQuality(2, make(1, 1, 7, 2, 0), quality),
-            storage::Status::noQuality);
+  EXPECT_EQ(storage::positionQuality(2, make(1, 1, 7, 2, 0), quality), storage::Status::noQuality);
 
   struct Case {
     std::vector<KV7_COORD> candidates;
@@ -449,8 +447,7 @@ int save(const ODM::PositionC*, const SDI::GPSMeasDataImplC*,
   block.linkNumber = 77;
   return answer;
 }
-int update(const SDI::GPSMeasDataImplC*,
-           SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
+int update(const SDI::GPSMeasDataImplC*, SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
   told.push_back({block.recordNumber, block.pointId, block.linkText, block.jobPath, block.flags});
   return answer;
 }

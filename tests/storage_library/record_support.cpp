@@ -47,10 +47,8 @@ bool isSame(KV7_RECTYPE id, const void* a, const void* b) {
 std::uint32_t RecordTest::addPoint(const std::string& id) {
   KV7_PNTCOORD point;
   setText(point.info.PointID, id);
-  point.info.InfFlg = 0xC000;
-  const std::uint32_t number = insert(job, KV7_RECTYPE::Point, point);
-  EXPECT_NE(number, 0U);
-  return number;
+  EXPECT_EQ(KV7_Add(job, point, nullptr, nullptr), KV7_OK);
+  return point.info.APntNum;
 }
 
 std::uint32_t RecordTest::addFeature(const std::string& id) {

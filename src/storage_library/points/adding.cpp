@@ -111,8 +111,7 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement) {
   if (status != Status::ok) {
     return status;
   }
-  info.InfFlg =
-      static_cast<std::uint16_t>((info.InfFlg & ~ownFlags) | hasIdentity | hasCoordinate);
+  info.InfFlg = static_cast<std::uint16_t>((info.InfFlg & ~ownFlags) | hasIdentity | hasCoordinate);
   info.APntNum = coord.PntNum = coord.APntNum = number;
   StoredRecord record(pointClass());
   status = record.takeFrom(&point);

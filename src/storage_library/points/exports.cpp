@@ -76,8 +76,9 @@ short KV7_Update(short handle, KV7_PNTINFO& point) {
 }
 short KV7_Update(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImplC* data,
                  const ODM::PositionC* position) {
-  return onJob(handle,
-               [&](Job& job) { return updateCoordinate(job, coordinate, {data, position}); });
+  return onJob(handle, [&](Job& job) {
+    return updateCoordinate(job, coordinate, {data, position});
+  });
 }
 
 short KV7_DelByKey(short handle, KV7_PNTINFO& point) {
@@ -113,8 +114,8 @@ short KV7_Read(short handle, KV7_PNTINFO& point, KV7_ITERATORSTATE& state, KV7_S
                std::uint32_t scanAllowance) {
   return read(handle, PointInfo, point, state, sequence, scanAllowance);
 }
-short KV7_Read(short handle, KV7_COORD& coordinate, KV7_ITERATORSTATE& state,
-               KV7_SEQUENCE sequence, std::uint32_t scanAllowance) {
+short KV7_Read(short handle, KV7_COORD& coordinate, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
+               std::uint32_t scanAllowance) {
   return read(handle, Coordinate, coordinate, state, sequence, scanAllowance);
 }
 short KV7_Read(short handle, KV7_PNTCOORD& point, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,

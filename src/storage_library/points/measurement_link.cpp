@@ -30,8 +30,8 @@ Block blockFor(std::uint32_t number, const char* pointId) {
 
 }  // namespace
 
-Status reportLink(const Job& job, std::uint32_t number, const char* pointId,
-                  const KV7_COORD& coord, bool isDeleted, const SDI::GPSMeasDataImplC* data) {
+Status reportLink(const Job& job, std::uint32_t number, const char* pointId, const KV7_COORD& coord,
+                  bool isDeleted, const SDI::GPSMeasDataImplC* data) {
   Block block = blockFor(number, pointId);
   std::memcpy(block.linkText, coord.mdbLink, sizeof coord.mdbLink);
   block.linkNumber = coord.MdbRecNum;

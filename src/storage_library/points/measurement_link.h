@@ -28,9 +28,8 @@ constexpr bool keepsLink(const KV7_COORD& coord) {
 // or there is none.
 
 /// The coordinate and its measurement belong together, or the coordinate is deleted.
-Status reportLink(const Job& job, std::uint32_t number, const char* pointId,
-                  const KV7_COORD& coord, bool isDeleted,
-                  const SDI::GPSMeasDataImplC* data = nullptr);
+Status reportLink(const Job& job, std::uint32_t number, const char* pointId, const KV7_COORD& coord,
+                  bool isDeleted, const SDI::GPSMeasDataImplC* data = nullptr);
 /// Saves a new measurement and links the coordinate to it.
 Status saveMeasurement(const Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,
                        const Measurement& measurement, bool isNewPoint);

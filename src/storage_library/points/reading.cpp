@@ -120,9 +120,7 @@ public:
   }
 
 private:
-  Status fetch(StoredRecord& record) {
-    return KV7_FetchRecord(job_, pointClass(), true, record);
-  }
+  Status fetch(StoredRecord& record) { return KV7_FetchRecord(job_, pointClass(), true, record); }
 
   bool hasPart(StoredRecord& record) const {
     const std::uint16_t needed = id_ == KV7_RECTYPE::PointInfo    ? hasIdentity
@@ -142,13 +140,16 @@ private:
     // A point is delivered where its main coordinate stands.
     StoredRecord main;
     const Status status = KV7_GetMainWorker(job_, dataOf(record).info.PointID, main);
+    if (index_ == IDX_RECORDS) {  // reading has moved it
+      (void)IDX_SetPosition(file_, IDX_RECORDS, "", record.number);
+    }
+    file_.currentRecord = record.number;
     if (status == Status::noMemory) {
       return status;
     }
     if (status != Status::ok || main.number != record.number) {
       return Status::notFound;
     }
-    file_.currentRecord = record.number;
     record = std::move(main);
     return Status::ok;
   }
@@ -233,9 +234,9 @@ private:
       const bool passesDatum =
           filter_.datumMode == 0 ||
           passesList(filter_.datumMode, filter_.datums, filter_.datumCount, datum);
-      bool isTaken = !(filter_.datumMode != 0 && passesDatum && filter_.classMode != 0) ||
-                     passesList(filter_.classMode, filter_.classes, filter_.classCount,
-                                coordinateClass);
+      bool isTaken =
+          !(filter_.datumMode != 0 && passesDatum && filter_.classMode != 0) ||
+          passesList(filter_.classMode, filter_.classes, filter_.classCount, coordinateClass);
       if (isTaken && filter_.datumMode == 1 && wanted != 0) {
         isTaken = seen.find(static_cast<char>(datum)) == std::string::npos;
         if (isTaken) {
@@ -311,8 +312,7 @@ Status findOnMap(Job& job, KV7_ITERATORSTATE& state) {
 }
 
 /// Puts the file on the first entry that qualifies.
-bool findEntry(Job& job, const PointKey& key, const KV7_PNTCOORD& wanted,
-               KV7_COMPTYPE comparison) {
+bool findEntry(Job& job, const PointKey& key, const KV7_PNTCOORD& wanted, KV7_COMPTYPE comparison) {
   IDX_FILE& file = job.file(pointFile);
   const auto compare = static_cast<IDX_COMPARE>(comparison);
   if (key.index != pointIdIndex) {
@@ -401,8 +401,8 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
   bool isThere = false;
   if (isNumber) {
     const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key->index, .search = 0};
-    isThere = number != 0 &&
-              KV7_RestoreIteration(job, KV7_RECTYPE::Point, &wanted, &at) == Status::ok;
+    isThere =
+        number != 0 && KV7_RestoreIteration(job, KV7_RECTYPE::Point, &wanted, &at) == Status::ok;
     if (number == 0) {
       (void)IDX_SetPosition(file, IDX_RECORDS, "", 0);
     }

@@ -112,8 +112,7 @@ Status moveHome(Job& job, const KV7_PNTINFO& point) {
   if (status == Status::ok && home == 0) {
     KV7_PNTCOORD alone = {.info = point, .coord = {}};
     alone.info.APntNum = 0;
-    alone.info.InfFlg =
-        static_cast<std::uint16_t>((point.InfFlg & ~hasCoordinate) | hasIdentity);
+    alone.info.InfFlg = static_cast<std::uint16_t>((point.InfFlg & ~hasCoordinate) | hasIdentity);
     StoredRecord record(pointClass());
     status = record.takeFrom(&alone);
     if (status == Status::ok) {

@@ -30,11 +30,10 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
     ++searches.last;
   } while (searches.last == 0 || searches.running.count(searches.last) != 0);
   GMP::QuadTreeIteratorC& iterator = searches.running[searches.last];
-  const Status status = query.closestTo
-                            ? job.spatialIndex().closest(query.tree, query.types, query.envelope,
-                                                         *query.closestTo, iterator)
-                            : job.spatialIndex().query(query.tree, query.types, query.envelope,
-                                                       iterator);
+  const Status status =
+      query.closestTo ? job.spatialIndex().closest(query.tree, query.types, query.envelope,
+                                                   *query.closestTo, iterator)
+                      : job.spatialIndex().query(query.tree, query.types, query.envelope, iterator);
   if (status != Status::ok) {
     searches.running.erase(searches.last);
     return status;

@@ -1,0 +1,319 @@
+// Long random runs of everything that can happen to points, beside a simple model in memory and
+// under a writer that is killed.
+#include <algorithm>
+#include <map>
+#include <random>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "storage_library/points/point_record.h"
+#include "storage_library/record_support.h"
+
+namespace surveyjob::test {
+namespace {
+
+using storage::hasCoordinate;
+using storage::hasIdentity;
+
+struct Coordinate {
+  std::string point;
+  double x, y;
+  bool operator==(const Coordinate&) const = default;
+};
+struct Stored {
+  std::map<std::string, std::uint32_t> points;      // by id: the record number
+  std::map<std::uint32_t, Coordinate> coordinates;  // by record number
+  std::set<std::uint32_t> deleted;                  // coordinates
+};
+
+/// Reads all points of a job, and sees that everything resolves and the map agrees.
+Stored readAll(short job) {
+  Stored all;
+  std::map<std::uint32_t, std::uint32_t> owners;
+  KV7_PNTCOORD point;
+  KV7_ITERATORSTATE state = {.index = 19};
+  for (KV7_SEQUENCE next = KV7_SEQUENCE::First; KV7_Read(job, point, state, next, 0) == KV7_OK;
+       next = KV7_SEQUENCE::Next) {
+    const std::uint32_t number = state.recordNumber;
+    if ((point.info.InfFlg & hasIdentity) != 0) {
+      EXPECT_TRUE(all.points.emplace(point.info.PointID, number).second) << point.info.PointID;
+    }
+    if ((point.info.InfFlg & hasCoordinate) != 0) {
+      all.coordinates[number] = {point.info.PointID, point.coord.X, point.coord.Y};
+      owners[number] = point.coord.APntNum;
+      if ((point.coord.status & 1) != 0) {
+        all.deleted.insert(number);
+      }
+    }
+  }
+  for (const auto& [number, owner] : owners) {
+    const auto point = all.points.find(all.coordinates[number].point);
+    EXPECT_TRUE(point != all.points.end() && point->second == owner) << number;
+  }
+  KV7_CODE_INSTANCE code;
+  state = {.index = 19};
+  for (KV7_SEQUENCE next = KV7_SEQUENCE::First; KV7_Read(job, code, state, next, 0) == KV7_OK;
+       next = KV7_SEQUENCE::Next) {
+    const bool isThere = std::any_of(all.points.begin(), all.points.end(),
+                                     [&](auto& each) { return each.second == code.CInstONum; });
+    EXPECT_TRUE(isThere) << "owner " << code.CInstONum;
+  }
+
+  KV7_PNTFILTER filter;
+  filter.rectangles[0] = {
+      .isSet = 1,
+      .rectangle = {
+          .DatmK = 1, .CSysK = 3, .first = {.X = -1e6, .Y = -1e6}, .second = {.X = 1e6, .Y = 1e6}}};
+  EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  std::set<std::uint32_t> onMap;
+  state = {};
+  const short found = KV7_Find(job, point, state, KV7_KEYTYPE::Spatial, KV7_COMPTYPE::Equal, 0);
+  if (found == KV7_NOT_FOUND && all.points.empty()) {  // there is no point file yet
+    return all;
+  }
+  EXPECT_EQ(found, KV7_OK);
+  while (KV7_Read(job, point, state, KV7_SEQUENCE::Next, 0) == KV7_OK) {
+    onMap.insert(point.coord.PntNum);
+  }
+  EXPECT_EQ(KV7_FinalizeIteration(job, KV7_RECTYPE::Point, state), KV7_OK);
+  EXPECT_EQ(KV7_ClearFilter(job, KV7_RECTYPE::Point), KV7_OK);
+  std::set<std::uint32_t> listed;
+  for (const auto& each : all.coordinates) {
+    listed.insert(each.first);
+  }
+  EXPECT_EQ(onMap, listed);
+  return all;
+}
+
+/// Changes points at random. What a call acknowledges happens to the model as well.
+class RandomChanges {
+public:
+  RandomChanges(short job, std::uint32_t seed, Stored model)
+      : job_(job), random_(seed), model_(std::move(model)) {}
+
+  const Stored& model() const { return model_; }
+
+  void change(std::uint32_t code) {
+    switch (random_() % 10) {
+      case 0:
+        return addPoint(code);
+      case 1:
+      case 2:
+        return addCoordinate();
+      case 3:
+        return addWhole();
+      case 4:
+        return rename();
+      case 5:
+      case 6:
+        return moveToOther();
+      case 7:
+        return moveOnMap();
+      case 8:
+        return deleteCoordinate();
+      default:
+        return deletePoint();
+    }
+  }
+
+private:
+  std::string newId() { return "P" + std::to_string(random_() % 40); }
+  double ordinate() { return static_cast<double>(random_() % 1000); }
+  template <class Map>
+  typename Map::iterator anyOf(Map& map) {
+    return map.empty() ? map.end() : std::next(map.begin(), random_() % map.size());
+  }
+  KV7_COORD coordinateAt(std::uint32_t point) {
+    KV7_COORD coord;
+    coord.APntNum = point;
+    coord.coordinateClass = '#';
+    coord.CSysK = 3;
+    coord.DatmK = 1;
+    coord.X = ordinate();
+    coord.Y = ordinate();
+    return coord;
+  }
+  KV7_COORD stored(std::uint32_t number) {
+    KV7_COORD coord;
+    KV7_ITERATORSTATE state = {.recordNumber = number, .index = 19};
+    EXPECT_EQ(KV7_Read(job_, coord, state, KV7_SEQUENCE::Current, 0), KV7_OK);
+    return coord;
+  }
+
+  void addPoint(std::uint32_t code) {
+    KV7_PNTINFO info;
+    setText(info.PointID, newId());
+    const short status = KV7_Add(job_, info);
+    EXPECT_EQ(status, model_.points.count(info.PointID) ? KV7_DUPLICATE_KEY : KV7_OK);
+    if (status == KV7_OK) {
+      model_.points[info.PointID] = info.APntNum;
+      KV7_CODE_INSTANCE instance;
+      instance.CInstOType = 1;
+      instance.CInstONum = info.APntNum;
+      instance.CInstDescrNum = code;
+      if (code != 0) {
+        EXPECT_EQ(KV7_Add(job_, instance), KV7_OK);
+      }
+    }
+  }
+  void addWhole() {
+    KV7_PNTCOORD point = {.info = {}, .coord = coordinateAt(0)};
+    setText(point.info.PointID, newId());
+    if (KV7_Add(job_, point, nullptr, nullptr) == KV7_OK) {
+      model_.points[point.info.PointID] = point.info.APntNum;
+      model_.coordinates[point.info.APntNum] = {point.info.PointID, point.coord.X, point.coord.Y};
+    }
+  }
+  void addCoordinate() {
+    const auto point = anyOf(model_.points);
+    if (point == model_.points.end()) {
+      return;
+    }
+    KV7_COORD coord = coordinateAt(point->second);
+    if (KV7_Add(job_, coord, nullptr, nullptr) == KV7_OK) {
+      model_.coordinates[coord.PntNum] = {point->first, coord.X, coord.Y};
+    }
+  }
+  void rename() {
+    const auto point = anyOf(model_.points);
+    KV7_PNTINFO info;
+    setText(info.PointID, newId());
+    if (point == model_.points.end() || point->first == info.PointID) {
+      return;
+    }
+    info.APntNum = point->second;
+    const short status = KV7_Update(job_, info);
+    EXPECT_EQ(status, model_.points.count(info.PointID) ? KV7_DUPLICATE_KEY : KV7_OK);
+    if (status == KV7_OK) {
+      for (auto& [number, coordinate] : model_.coordinates) {
+        if (coordinate.point == point->first) {
+          coordinate.point = info.PointID;
+        }
+      }
+      model_.points.erase(point);
+      model_.points[info.PointID] = info.APntNum;
+    }
+  }
+  void moveToOther() {
+    const auto coordinate = anyOf(model_.coordinates);
+    const auto target = anyOf(model_.points);
+    if (coordinate == model_.coordinates.end()) {
+      return;
+    }
+    KV7_COORD coord = stored(coordinate->first);
+    coord.APntNum = target->second;
+    coord.X = ordinate();
+    ASSERT_EQ(KV7_Update(job_, coord, nullptr, nullptr), KV7_OK);
+    // The point that it leaves may have another number now.
+    const std::string left = coordinate->second.point;
+    coordinate->second = {target->first, coord.X, coord.Y};
+    KV7_PNTINFO info;
+    setText(info.PointID, left);
+    KV7_ITERATORSTATE state;
+    ASSERT_EQ(KV7_Find(job_, info, state, KV7_KEYTYPE::PointId, KV7_COMPTYPE::Equal, 0), KV7_OK);
+    model_.points[left] = info.APntNum;
+  }
+  void moveOnMap() {
+    const auto coordinate = anyOf(model_.coordinates);
+    if (coordinate != model_.coordinates.end()) {
+      KV7_COORD coord = stored(coordinate->first);
+      coord.X = ordinate();
+      EXPECT_EQ(KV7_Update(job_, coord, nullptr, nullptr), KV7_OK);
+      coordinate->second.x = coord.X;
+    }
+  }
+  void deleteCoordinate() {
+    const auto coordinate = anyOf(model_.coordinates);
+    if (coordinate == model_.coordinates.end()) {
+      return;
+    }
+    KV7_COORD coord{.PntNum = coordinate->first};
+    if (random_() % 3 == 0) {
+      EXPECT_EQ(KV7_DeleteTechnicalPoint(job_, coord), KV7_OK);
+      model_.deleted.insert(coord.PntNum);
+    } else {
+      EXPECT_EQ(KV7_DelByKey(job_, coord), KV7_OK);
+      model_.deleted.erase(coord.PntNum);
+      model_.coordinates.erase(coordinate);
+    }
+  }
+  void deletePoint() {
+    const auto point = anyOf(model_.points);
+    if (point != model_.points.end()) {
+      KV7_PNTINFO info{.APntNum = point->second};
+      const short status = KV7_DelByKey(job_, info);
+      const bool hasCoordinates =
+          std::any_of(model_.coordinates.begin(), model_.coordinates.end(),
+                      [&](auto& each) { return each.second.point == point->first; });
+      EXPECT_TRUE(status == KV7_REFERENCE_VIOLATED || (status == KV7_OK && !hasCoordinates));
+      if (status == KV7_OK) {
+        model_.points.erase(point);
+      }
+    }
+  }
+
+  const short job_;
+  std::mt19937 random_;
+  Stored model_;
+};
+
+class PointsModel : public RecordTest {
+protected:
+  PointsModel() : code(addCodeDescriptor("C")) {}
+  const std::uint32_t code;
+};
+
+TEST_F(PointsModel, LongRunsOfRandomChanges) {
+  for (std::uint32_t seed = 1; seed <= 4; ++seed) {
+    SCOPED_TRACE(seed);
+    RandomChanges changes(job, seed, readAll(job));
+    for (int step = 0; step < 300; ++step) {
+      changes.change(step % 5 == 0 ? code : 0);
+      const Stored found = readAll(job);
+      ASSERT_EQ(found.points, changes.model().points) << step;
+      ASSERT_EQ(found.coordinates, changes.model().coordinates) << step;
+      ASSERT_EQ(found.deleted, changes.model().deleted) << step;
+      ASSERT_FALSE(HasFailure()) << step;
+    }
+  }
+}
+
+short openAgain(const std::string& directory) {
+  EXPECT_EQ(KV7_Init(INIT_MODE::Normal), KV7_OK);
+  EXPECT_EQ(KV7_SetWorkDB(directory.c_str()), KV7_OK);
+  KV7_PROJECT project;
+  setText(project.name, "Job");
+  short handle = 0;
+  EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), KV7_OK);
+  return handle;
+}
+
+const ChildProgram changer("changes points", [](ChildContext& context) {
+  const short job = openAgain(context.arguments[0]);
+  RandomChanges changes(job, static_cast<std::uint32_t>(std::stoul(context.arguments[1])),
+                        readAll(job));
+  while (!testing::Test::HasFailure()) {
+    changes.change(0);
+    ++context.counters[0];
+  }
+  return 0;
+});
+
+TEST_F(PointsModel, AKilledWriterLeavesPointsThatResolve) {
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  std::mt19937 random(7);
+  for (std::uint32_t round = 0; round < 40; ++round) {
+    SCOPED_TRACE(round);
+    ChildProcess child(changer, {directory, std::to_string(round)},
+                       {.call = 200 + random() % 2000, .seed = round});
+    ASSERT_LT(child.wait(), 0);
+    const short handle = openAgain(directory);
+    readAll(handle);
+    ASSERT_FALSE(HasFailure());
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+}
+
+}  // namespace
+}  // namespace surveyjob::test
