@@ -11,7 +11,6 @@
 
 #include "benchmarks/peer.h"
 #include "benchmarks/sqlite.h"
-#include "storage_library/jobs/record_support.h"
 
 namespace surveyjob::benchmark {
 namespace {
@@ -141,24 +140,10 @@ struct Measurements {
   }
 
   static std::uint32_t addPoint(short job) {
-    std::uint32_t number = 0;
-    const auto insert = [&](storage::Job& open) {
-      storage::StoredRecord record(*storage::recordClass(KV7_RECTYPE::Point));
-      KV7_PNTCOORD point;
-      std::strcpy(point.info.PointID, "P");
-      point.info.InfFlg = 0xC000;
-      storage::Status status = open.openOrCreate(1);
-      if (status == storage::Status::ok) {
-        status = record.takeFrom(&point);
-      }
-      if (status == storage::Status::ok) {
-        status = KV7_InsertCurrent(open, record);
-      }
-      number = record.number;
-      return status;
-    };
-    check(storage::onJob(job, insert) == KV7_OK, "a point cannot be added");
-    return number;
+    KV7_PNTCOORD point;
+    std::strcpy(point.info.PointID, "P");
+    check(KV7_Add(job, point, nullptr, nullptr) == KV7_OK, "a point cannot be added");
+    return point.coord.PntNum;
   }
 
   Record measured;

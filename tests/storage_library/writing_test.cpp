@@ -452,7 +452,9 @@ TEST_F(Writing, WhatIsNamedIsNotDeleted) {
 }
 
 TEST_F(Writing, APointIsHeldByItsCoordinates) {
-  const std::uint32_t point = addPoint("1");
+  KV7_PNTINFO identity;
+  setText(identity.PointID, "1");
+  const std::uint32_t point = add(identity);
   addPoint("10");
   KV7_PNTCOORD other;
   setText(other.info.PointID, "1");
