@@ -8,6 +8,7 @@
 #include "storage_library/points/main_coordinate.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/record_support.h"
+#include "support/disk.h"
 
 namespace surveyjob::test {
 namespace {
@@ -428,6 +429,23 @@ TEST_F(Points, TheMapFollowsThem) {
   nearest.distanceSort.DatmK = 3;
   ASSERT_EQ(KV7_SetFilter(job, nearest), KV7_OK);
   EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_INVALID_DATA);
+}
+
+TEST_F(Points, AnAddReachesTheDiskWithOneFlush) {
+  const auto addNext = [&](const char* id) {
+    KV7_PNTCOORD point = {.info = info(id), .coord = coordinate(0, '#', 1, 1)};
+    EXPECT_EQ(KV7_Add(job, point, nullptr, nullptr), KV7_OK);
+  };
+  for (const char* id : {"A", "B", "C", "D", "E", "F", "G", "H"}) {
+    TestDisk disk;
+    addNext(id);
+    int flushes = 0;
+    for (const DiskEvent& event : disk.events()) {
+      flushes +=
+          event.call == platform::FileCall::flush || event.call == platform::FileCall::writeFlushed;
+    }
+    EXPECT_TRUE(*id < 'C' || flushes == 1) << id << ' ' << flushes;  // the first ones make files
+  }
 }
 
 // ---- Satellite measurements
