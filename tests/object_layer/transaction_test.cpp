@@ -127,6 +127,30 @@ TEST_F(TwoDatabases, StoragesAreCalledInOrder) {
   }
 }
 
+TEST_F(TwoDatabases, ASecondFailureReplacesTheFirst) {
+  const struct {
+    bool isCheckpoint;
+    std::string failing;
+    std::uint32_t error;
+  } cases[] = {{false, ": flushUnitOfWork", 10005},
+               {true, ": flushUnitOfWork", 10005},
+               {false, ": abortTransaction", 10005},
+               {true, ": abortTransaction", 40007}};
+  const d_RefC<NoteC> note = store(second, 1);
+  for (auto const& each : cases) {
+    d_TransactionC transaction;
+    transaction.begin();
+    createObject<NoteC>(&first);
+    note->setNumber(2);
+    storages.failAt(nameOf('2') + ": update", 40002);
+    storages.failAt(nameOf('1') + each.failing, 20050);
+    EXPECT_EQ(errorOf([&] { each.isCheckpoint ? transaction.checkpoint() : transaction.commit(); }),
+              each.error);
+    EXPECT_FALSE(transaction.is_active());
+    std::thread([&] { EXPECT_EQ(storedNumber(note), 1u); }).join();
+  }
+}
+
 TEST_F(TransactionTest, ChangesAreWrittenOrForgotten) {
   const d_RefC<NoteC> note = store(job.database, 7);
   storages.takeCalls();
