@@ -75,41 +75,65 @@ void check(const DiskImage& image, const State& before, const State& after, int 
   const auto isGood = [&](const Found& found) {
     return found.fault.empty() && (found.state == before || found.state == after);
   };
-  for (int i = 0; i <= cuts; ++i) {
-    const Bytes bytes = i == 0 ? image.afterKill() : image.afterPowerCut(random);
-    SCOPED_TRACE(i == 0 ? "kill" : "power cut");
-    const Found found = open(path, bytes, i % 2 + 1);
+  for (int i = -1; i <= cuts; ++i) {
+    const bool kill = i <= 0;
+    const Bytes bytes = kill ? image.afterKill() : image.afterPowerCut(random);
+    SCOPED_TRACE(kill ? "kill" : "power cut");
+    const int access = (i + 1) % 2 + 1;
+    const Found found = open(path, bytes, access);
     ASSERT_TRUE(isGood(found)) << found.fault;
-    if (found.events.empty()) {
-      continue;
-    }
     DiskImage again = image;
-    if (i != 0) {
+    if (!kill) {
       putFile(path, bytes);
       again = DiskImage(path);
     }
-    bool flushed = false;
-    for (std::size_t k = 0, stop = random() % (found.events.size() + 1); k < stop; ++k) {
+    const std::size_t stop =
+        access == 1 ? found.events.size() : random() % (found.events.size() + 1);
+    bool flushed = stop == found.events.size();
+    for (std::size_t k = 0; k < stop; ++k) {
       DiskEvent event = found.events[k];
       event.path = again.path();
       again.apply(event);
       flushed |= event.call == FileCall::flush;
     }
     ASSERT_EQ(open(path, again.afterKill()).state, found.state) << "second death";
+    // What somebody has seen stays.
     const Found second = open(path, again.afterPowerCut(random));
     ASSERT_TRUE(flushed ? second.state == found.state : isGood(second))
         << "second death " << second.fault;
   }
 }
 
+// A writer has died; another process, which had looked at the file before, goes on with it.
+void goOn(const Bytes& start, const Bytes& left, const State& before, const State& after,
+          Random& random) {
+  const std::string path = testDirectory() + "others";
+  putFile(path, start);
+  const TestDisk notRecorded(false);
+  IDX_FILE other;
+  ASSERT_EQ(IDX_Open(other, path, 'S', 2, itemKeys), Status::ok);
+  other.lockNotRequired = true;
+  std::string fault;
+  ASSERT_EQ(readAll(other, fault), before);
+  putFile(path, left);
+  State state = readAll(other, fault);
+  ASSERT_TRUE(fault.empty() && (state == before || state == after)) << "another process " << fault;
+  for (int i = 0; i < 3; ++i) {
+    ASSERT_EQ(apply(other, nextOperation(random, state)), Status::ok);
+  }
+  ASSERT_EQ(open(testDirectory() + "found", test::getFile(path)).state, state);
+}
+
 // Stops after every single call, and within it.
 void checkEachPrefix(DiskImage image, const std::vector<DiskEvent>& events, const State& before,
                      const State& after, Random& random) {
+  const Bytes start = image.afterKill();
   bool listed = false;
   bool done = before == after;
   for (std::size_t k = 0; k <= events.size() && !testing::Test::HasFatalFailure(); ++k) {
     SCOPED_TRACE("after " + std::to_string(k) + " of " + std::to_string(events.size()));
-    check(image, done ? after : before, after, 6 * patience(), random);
+    check(image, done ? after : before, after, 5 * patience(), random);
+    goOn(start, image.afterKill(), before, after, random);
     if (k < events.size()) {
       DiskImage part = image;
       part.apply(interrupted(events[k], random));
