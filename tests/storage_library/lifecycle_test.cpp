@@ -277,5 +277,53 @@ TEST_F(LifecycleTest, NumbersStayWithTheirJobs) {
   EXPECT_EQ(numbers(), "a10002 c10000 ");
 }
 
+// Counts what is read.
+class ReadHook : public platform::FileHook {
+public:
+  ReadHook() : previous_(platform::setFileHook(this)) {}
+  ~ReadHook() override { platform::setFileHook(previous_); }
+  Verdict before(const platform::FileEvent& event) override {
+    bytes += event.call == platform::FileCall::read ? event.size : 0;
+    return {};
+  }
+  std::size_t bytes = 0;
+
+private:
+  platform::FileHook* previous_;
+};
+
+TEST_F(LifecycleTest, OpeningALargeJobReadsNoMore) {
+  std::vector<std::size_t> read;
+  for (const auto& [name, count] : {std::pair{"small", 100}, {"large", 20'000}}) {
+    short handle = newJob(name);
+    ASSERT_EQ(storage::onJob(handle,
+                             [&, points = count](Job& job) {
+                               storage::StoredRecord record(
+                                   *storage::recordClass(KV7_RECTYPE::Point));
+                               KV7_PNTCOORD point;
+                               Status status = job.openOrCreate(1);
+                               for (int i = 0; i < points && status == Status::ok; ++i) {
+                                 std::snprintf(point.info.PointID, 49, "P%d", i);
+                                 point.coord.Time = i;
+                                 status = record.takeFrom(&point);
+                                 record.number = 0;
+                                 if (status == Status::ok) {
+                                   status = KV7_InsertCurrent(job, record);
+                                 }
+                               }
+                               return status;
+                             }),
+              KV7_OK);
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+    ReadHook hook;
+    handle = open(name);
+    ASSERT_EQ(storage::onJob(handle, [](Job& job) { return job.open(1); }), KV7_OK);
+    read.push_back(hook.bytes);
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+  EXPECT_GT(read[0], 0U);
+  EXPECT_LE(read[1], read[0] + 2 * 1024);
+}
+
 }  // namespace
 }  // namespace surveyjob::test
