@@ -296,24 +296,24 @@ TEST_F(LifecycleTest, OpeningALargeJobReadsNoMore) {
   std::vector<std::size_t> read;
   for (const auto& [name, count] : {std::pair{"small", 100}, {"large", 20'000}}) {
     short handle = newJob(name);
-    ASSERT_EQ(storage::onJob(handle,
-                             [&, points = count](Job& job) {
-                               storage::StoredRecord record(
-                                   *storage::recordClass(KV7_RECTYPE::Point));
-                               KV7_PNTCOORD point;
-                               Status status = job.openOrCreate(1);
-                               for (int i = 0; i < points && status == Status::ok; ++i) {
-                                 std::snprintf(point.info.PointID, 49, "P%d", i);
-                                 point.coord.Time = i;
-                                 status = record.takeFrom(&point);
-                                 record.number = 0;
-                                 if (status == Status::ok) {
-                                   status = KV7_InsertCurrent(job, record);
-                                 }
-                               }
-                               return status;
-                             }),
-              KV7_OK);
+    ASSERT_EQ(
+        storage::onJob(handle,
+                       [&, points = count](Job& job) {
+                         storage::StoredRecord record(*storage::recordClass(KV7_RECTYPE::Point));
+                         KV7_PNTCOORD point;
+                         Status status = job.openOrCreate(1);
+                         for (int i = 0; i < points && status == Status::ok; ++i) {
+                           std::snprintf(point.info.PointID, 49, "P%d", i);
+                           point.coord.Time = i;
+                           status = record.takeFrom(&point);
+                           record.number = 0;
+                           if (status == Status::ok) {
+                             status = KV7_InsertCurrent(job, record);
+                           }
+                         }
+                         return status;
+                       }),
+        KV7_OK);
     ASSERT_EQ(KV7_Close(handle), KV7_OK);
     ReadHook hook;
     handle = open(name);

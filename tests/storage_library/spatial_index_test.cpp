@@ -213,8 +213,12 @@ TEST_F(SpatialIndexTest, AKilledProcessLeavesAMark) {
 
 TEST_F(SpatialIndexTest, ChoosesTreesByKind) {
   KV7_COORD coord;
-  for (const auto& [system, datum, tree] :
-       {std::array{2, 0, 0}, {3, 1, 1}, {3, 2, 2}, {3, 0, noTree}, {2, 2, noTree}, {0, 0, noTree}}) {
+  for (const auto& [system, datum, tree] : {std::array{2, 0, 0},
+                                            {3, 1, 1},
+                                            {3, 2, 2},
+                                            {3, 0, noTree},
+                                            {2, 2, noTree},
+                                            {0, 0, noTree}}) {
     coord.CSysK = static_cast<std::uint8_t>(system);
     coord.DatmK = static_cast<std::uint8_t>(datum);
     EXPECT_EQ(KV7_PointQuadTree(coord), tree);

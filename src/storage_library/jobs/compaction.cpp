@@ -93,7 +93,7 @@ Status copyOtherFiles(const std::string& from, const std::string& to, const std:
   std::vector<std::string> files;
   for (int number = 0; number < fileCount; ++number) {
     if (number != codeListFile) {
-      char extension[8];
+      char extension[16];
       std::snprintf(extension, sizeof extension, ".X%02d", number);
       files.push_back(name + extension);
     }

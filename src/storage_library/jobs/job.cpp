@@ -113,7 +113,7 @@ std::string Job::path(int number) const {
   if (number == sharedCoordinateSystemFile) {
     return directory + "TRFSET.DAT";
   }
-  char extension[8];
+  char extension[16];
   std::snprintf(extension, sizeof extension, "X%02d", number);
   return jobPath(directory, project.name, extension);
 }
