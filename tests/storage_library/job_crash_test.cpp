@@ -216,7 +216,30 @@ TEST_F(JobCrashTest, OneOfTwoRivalsWins) {
   EXPECT_EQ(numbers.size(), 20U);
 }
 
-// More jobs than the system has handles for.
+// Counters: 0 descriptors written.
+const ChildProgram editor("editor", [](ChildContext& context) {
+  start(context.arguments[0]);
+  storage::ProjectList* list = nullptr;
+  EXPECT_EQ(KV7_GetProjectList(list), Status::ok);
+  KV7_PROJECT named = list->projects.at(0);
+  for (int i = 0; i < 100; ++i) {
+    std::snprintf(named.description, sizeof named.description, "%d", i);
+    EXPECT_EQ(KV7_UpdateProject(named), Status::ok);
+    ++context.counters[0];
+  }
+  return 0;
+});
+
+TEST_F(JobCrashTest, AJobIsListedWhileOthersWriteItsDescriptor) {
+  KV7_PROJECT named = project("A");
+  ASSERT_EQ(KV7_Create(named), KV7_OK);
+  ChildProcess child(editor, {directory});
+  while (child.counter(0) < 100) {
+    ASSERT_EQ(jobs(), std::vector<std::string>{"A"});
+  }
+  EXPECT_EQ(child.wait(), 0);
+}
+
 TEST_F(JobCrashTest, AFullTableOfOpenJobs) {
   for (int i = 0; i < storage::OpenTable::capacity; ++i) {
     newJob(("T" + std::to_string(i)).c_str());

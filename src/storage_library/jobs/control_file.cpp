@@ -204,7 +204,8 @@ Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project)
   platform::File file;
   std::byte header[headerSize];
   const auto open = [&] {
-    return file.open(path, platform::Access::readWrite, platform::Share::readWrite);
+    return patiently(
+        [&] { return file.open(path, platform::Access::readWrite, platform::Share::readWrite); });
   };
   platform::FileError error = open();
   while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
@@ -261,10 +262,10 @@ Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project)
     error = file.flush();
   }
   if (error == platform::FileError::none) {
-    error = file.rename(path, platform::Existing::replace);
+    error = patiently([&] { return file.rename(path, platform::Existing::replace); });
   }
+  file.close();  // others may read it from now on
   if (error != platform::FileError::none) {
-    file.close();
     (void)platform::removeFile(draft);
     return error == platform::FileError::diskFull ? Status::diskFull : Status::cannotWriteFile;
   }
@@ -277,8 +278,9 @@ Status KV7_ReadControlFile(const std::string& path, KV7_PROJECT& project) {
   project = {};
   platform::File file;
   std::byte header[headerSize];
-  if (file.open(path, platform::Access::read, platform::Share::readWrite) !=
-          platform::FileError::none ||
+  const platform::FileError error = patiently(
+      [&] { return file.open(path, platform::Access::read, platform::Share::readWrite); });
+  if (error != platform::FileError::none ||
       file.read(0, header, sizeof header) != platform::FileError::none) {
     return Status::formatVersion;
   }

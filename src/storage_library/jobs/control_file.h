@@ -29,11 +29,24 @@
 #include <string>
 #include <vector>
 
+#include "platform/file.h"
+#include "platform/shared.h"
 #include "storage_library/schema/status.h"
 
 namespace surveyjob::storage {
 
 std::vector<std::byte> controlFileBytes(const KV7_PROJECT& project);
+
+/// Repeats a file call while the file is in use: others have a control file open only for moments.
+template <class Action>
+platform::FileError patiently(Action&& action) {
+  platform::FileError error = action();
+  for (int wait = 0; wait < 1000 && error == platform::FileError::inUse; ++wait) {
+    platform::sleepMilliseconds(1);
+    error = action();
+  }
+  return error;
+}
 
 /// Writes times, file states and headers of the spatial index, unless they are stored already. A
 /// file that is no control file of this release is left alone (formatVersion).

@@ -107,7 +107,11 @@ Job::Job(std::string directoryOfJob)
   currentIndex(FreeCode) = 3;
 }
 
-Job::~Job() = default;
+Job::~Job() {
+  if (geometry_) {  // also for features that a program still holds
+    (void)geometry_->Close();
+  }
+}
 
 std::string Job::path(int number) const {
   if (number == sharedCoordinateSystemFile) {

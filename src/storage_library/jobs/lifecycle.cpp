@@ -67,19 +67,25 @@ Status createProject(KV7_PROJECT& project) {
   std::memset(created.fileStates, 0, sizeof created.fileStates);
   std::memset(created.fileStates, static_cast<int>(FileState::missing), geometryFile);
   std::memset(created.quadTreeHeaders, 0, sizeof created.quadTreeHeaders);
-  if (Status status = KV7_WriteControlFile(jobPath(directory, project.name, "XCF"), created);
-      status != Status::ok) {
+  const std::string controlFile = jobPath(directory, project.name, "XCF");
+  if (Status status = KV7_WriteControlFile(controlFile, created); status != Status::ok) {
     return status;
   }
-  if (Status status = library().lists.add(directory, created); status != Status::ok) {
+  try {
+    KV7_PROJECT* entry = nullptr;
+    Status status = library().lists.add(directory, created);
+    if (status == Status::ok) {
+      status = KV7_FindProjectEntry(created, entry);
+    }
+    if (status == Status::ok) {
+      project.projectNumber = entry->projectNumber;
+    }
     return status;
+  } catch (const std::bad_alloc&) {
+    (void)surveyjob::platform::removeFile(controlFile);
+    library().lists.forget(directory);
+    return Status::noMemory;
   }
-  KV7_PROJECT* entry = nullptr;
-  const Status status = KV7_FindProjectEntry(created, entry);
-  if (status == Status::ok) {
-    project.projectNumber = entry->projectNumber;
-  }
-  return status;
 }
 
 // The control file says what there is: a list may be older.

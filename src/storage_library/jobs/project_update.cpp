@@ -43,8 +43,11 @@ Status moveFiles(const std::string& directory, const std::string& from, const st
   bool isMoved = done == names.size();
   if (isMoved) {
     (void)platform::flushDirectory(directory);
-    isMoved = platform::renameFile(jobPath(directory, from, "XCF"), jobPath(directory, to, "XCF"),
-                                   platform::Existing::refuse) == FileError::none;
+    isMoved =
+        patiently([&] {
+          return platform::renameFile(jobPath(directory, from, "XCF"),
+                                      jobPath(directory, to, "XCF"), platform::Existing::refuse);
+        }) == FileError::none;
   }
   if (!isMoved) {
     for (std::size_t i = 0; i < done; ++i) {

@@ -6,6 +6,7 @@
 
 #include "geometry/bytes.h"
 #include "platform/file.h"
+#include "storage_library/jobs/control_file.h"
 
 namespace surveyjob::storage {
 
@@ -138,8 +139,11 @@ Status readRelease(KV7_DBTYPE kind, const std::string& path, _KV7_RELEASE& relea
   const bool isCodeList = kind == KV7_DBTYPE::CodeList || kind == KV7_DBTYPE::CodeListByName;
   std::byte head[engineHeaderSize];
   platform::File file;
-  if (file.open(path, platform::Access::read, platform::Share::readWrite) !=
-          platform::FileError::none ||
+  const auto open = [&] {
+    return file.open(path, platform::Access::read, platform::Share::readWrite);
+  };
+  // A record file may be in use for long, and then it is known to be ours.
+  if ((isControlFile ? patiently(open) : open()) != platform::FileError::none ||
       file.read(0, head, isControlFile ? 12 : sizeof head) != platform::FileError::none) {
     return Status::noMoreRecords;
   }

@@ -32,7 +32,7 @@ Status deleteFiles(const std::string& directory, const std::string& fileName) {
   const std::string last = fileName + ".DEL";
   for (const std::string& name : filesOfJob(directory, fileName)) {
     if (name != last) {
-      const FileError error = platform::removeFile(directory + name);
+      const FileError error = patiently([&] { return platform::removeFile(directory + name); });
       if (error != FileError::none && error != FileError::notFound) {
         return Status::invalidData;
       }
@@ -121,8 +121,8 @@ short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments) {
     const std::string fileName = project.name;
     const std::string controlFile = jobPath(directory, fileName, "XCF");
     const std::string tombstone = jobPath(directory, fileName, "DEL");
-    const FileError error =
-        renameFile(controlFile, tombstone, surveyjob::platform::Existing::replace);
+    const FileError error = patiently(
+        [&] { return renameFile(controlFile, tombstone, surveyjob::platform::Existing::replace); });
     if (error == FileError::notFound) {  // another process has removed it
       library().lists.remove(directory, fileName);
       return Status::noFile;
