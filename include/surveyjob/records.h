@@ -578,6 +578,55 @@ public:
   GMP::RefCountPtrC<GMP::SegmentsPartManagerKV7C> verticalAlignment;  // in the data file
 
   static GMP::RefCountPtrC<GMP::SpatialReferenceC> m_spGC;
+
+  /// The handle of the open job that the feature came from; false, and -1, when there is none.
+  bool GetDatabaseID(short& handle) const;
+
+  // ---- Geometries locked to survey points: the id of a vertex is the number of its point.
+  //
+  // Results are those of the geometry library. A failure changes nothing, and neither does an
+  // update of a geometry whose points cannot be converted into its coordinate system.
+
+  /// Where a point is now. Failed: it is gone.
+  GMP::ResultT GetSurveyPoint(short handle, std::uint32_t key, GMP::Point3DC& point) const;
+  GMP::ResultT UpdateLockedGeometry(short handle,
+                                    GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) const;
+  GMP::ResultT UpdateMultipoint(short handle, GMP::MultipointC& points) const;
+  GMP::ResultT UpdateLockedPolyline(short handle, GMP::RefCountPtrC<GMP::Polyline2DC>& line) const;
+  GMP::ResultT UpdateLockedArea(short handle, GMP::RefCountPtrC<GMP::Area2DC>& area) const;
+  GMP::ResultT UpdateLockedRing(short handle, GMP::RefCountPtrC<GMP::RingC>& ring) const;
+  /// Frees one curve of a path from points that are gone, with the coordinates that it has.
+  GMP::ResultT Handle3PtCurves(short handle, GMP::PathC* path, std::uint32_t index) const;
+  GMP::ResultT HandleMultiPointCurves(short handle, GMP::PathC* path, std::uint32_t index) const;
+
+  // ---- Coordinate-system records as the converter has them. False: there is none, or it is of an
+  // unknown kind.
+
+  static bool MapKV7Ellipsoid2VYX(const KV7_REFELLIPS& record, CVT::EllipsoidC& ellipsoid);
+  static bool MapKV7MapProjection2VYX(const KV7_MAPPRJ& record, CVT::ProjectionC& projection);
+  static bool MapKV7GeoidModel2VYX(const KV7_GEOIDMODEL& record, CVT::GeoidModelC& model);
+  static bool MapKV7LOCG2VYX(const KV7_LOCG& record, CVT::LOCGModelC& model);
+
+  // The parameters of each projection.
+  static void mapTransverseMercatorParamFromStruct(const KV7_TMP& from,
+                                                   CVT::TransverseMercatorPrjParamC* to);
+  static void mapTransverseMercatorXXParamFromStruct(const KV7_TMP_XX& from,
+                                                     CVT::TransverseMercatorXXPrjParamC* to);
+  static void mapUtmParamFromStruct(const KV7_UTM& from, CVT::UtmPrjParamC* to);
+  static void mapLambertParamFromStruct(const KV7_LAMBERT_ONE& from, CVT::LambertPrjParamC* to);
+  static void mapCustomizedParamFromStruct(const KV7_CUST& from, CVT::CustomizedPrjParamC* to);
+  static void mapObliqueMercatorParamFromStruct(const KV7_OBLIQUEMERCATOR& from,
+                                                CVT::ObliqueMercatorPrjParamC* to);
+  static void mapCassiniSoldnerParamFromStruct(const KV7_CASSINISOLDNER& from,
+                                               CVT::CassiniSoldnerPrjParamC* to);
+  static void mapMercatorParamFromStruct(const KV7_MERCATOR& from, CVT::MercatorPrjParamC* to);
+  static void mapLambert2ParamFromStruct(const KV7_LAMBERT_TWO& from, CVT::Lambert2PrjParamC* to);
+  static void mapPolarStereographicParamFromStruct(const KV7_POLARSTEREOGRAPHIC& from,
+                                                   CVT::PolarStereographicPrjParamC* to);
+  static void mapRectifiedSkewedOrthoParamFromStruct(const KV7_RSO& from,
+                                                     CVT::RectifiedSkewedOrthoPrjParamC* to);
+  static void mapDoubleStereographicParamFromStruct(const KV7_DOUBLESTEREOGRAPHIC& from,
+                                                    CVT::DoubleStereographicPrjParamC* to);
 };
 
 /// A feature. Its destructor leaves the plain part's memory to KV7_FreeBlobMemory.
@@ -588,7 +637,11 @@ struct KV7_FEATURE : KV7_FEATUREDATA {
   KV7_FEATURE& operator=(const KV7_FEATUREDATA& other);  // the geometry stays
   ~KV7_FEATURE();
 
+  /// Shares the geometry with the caller; null takes it away. KV7_NOT_OFFERED, KV7_INVALID_DATA:
+  /// features have none of this type.
   short SetGeometry(const GMP::GeometryBaseC* geometry);
+  /// The geometry in the coordinate systems of its job and, when it is locked to survey points,
+  /// where these are now. KV7_NO_MORE_RECORDS: the feature has none.
   short GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
   GMP::GeometryBaseC::TypeT GetGeometryType() const;
   std::int32_t GetClosestGeometryPart() const;

@@ -575,6 +575,31 @@ short KV7_GetMain(short handle, const char* pointId, KV7_PNTCOORD& point);
 /// Reads the satellite measurement that a coordinate is linked to.
 short KV7_ReadMDBRecord(short handle, const KV7_MDB_RECNUM& link, SDI::GPSMeasDataImplC* data);
 
+// ---- Features
+//
+// A feature is stored with its geometry, which KV7_FEATURE::GetGeometry makes when it is asked for.
+// Two features of the same id have geometries of different types.
+
+/// The last argument of these three is not used.
+short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t task);
+short KV7_Update(short handle, KV7_FEATURE& feature, std::uint32_t task);
+short KV7_DelByKey(short handle, KV7_FEATURE& feature, std::uint32_t task);
+/// With KV7_KEYTYPE::Spatial the rectangles of the feature filter begin a search on the map, as for
+/// points.
+short KV7_Find(short handle, KV7_FEATURE& feature, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
+               KV7_COMPTYPE comparison, std::uint32_t scanAllowance);
+short KV7_Read(short handle, KV7_FEATURE& feature, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
+               std::uint32_t scanAllowance);
+
+/// Whether KV7_FEATURE::GetGeometry moves geometries to their survey points: not at all, all of
+/// them, or, at first, those that are locked. Forcing wins. One setting for all jobs.
+void KV7_SkipGeometryUpdateOnTheFly(bool skip);
+bool KV7_IsGeometryUpdateOnTheFlySkipped();
+void KV7_ForceGeometryUpdateOnTheFly(bool force);
+bool KV7_IsGeometryUpdateOnTheFlyForced();
+
+// ---- All records
+
 short KV7_GetPrimaryKey(short handle, KV7_PNTINFO& point);
 short KV7_GetPrimaryKey(short handle, KV7_PNTCOORD& point);
 /// The number of the point itself while that has no coordinate yet.

@@ -7,8 +7,10 @@
 #include <new>
 #include <utility>
 
-#include "storage_library/jobs/record_support.h"
+#include "storage_library/features/feature_functions.h"
 #include "storage_library/schema/key_text.h"
+
+using surveyjob::storage::storedType;
 
 GMP::RefCountPtrC<GMP::SpatialReferenceC> FeatureDataC::m_spGC;
 
@@ -94,33 +96,64 @@ KV7_FEATURE& KV7_FEATURE::operator=(const KV7_FEATUREDATA& other) {
   return *this;
 }
 
-using namespace surveyjob::storage;
-
-Status KV7_FetchRecord(Job& job, bool withParts, KV7_FEATURE& feature) {
-  FeatureDataC* data = feature.GetData();
-  if (withParts && !data) {
-    return Status::invalidData;
+short KV7_FEATURE::SetGeometry(const GMP::GeometryBaseC* geometry) {
+  if (!data_) {
+    return KV7_INVALID_DATA;
   }
-  StoredRecord record;
-  const Status status = KV7_FetchRecord(job, *recordClass(KV7_RECTYPE::Feature), withParts, record);
-  if (status != Status::ok) {
-    return status;
-  }
-  KV7_FEATUREDATA& plain = feature;
-  record.giveTo(&plain);
-  if (!data) {
-    return Status::ok;
-  }
-  data->dataFile = job.geometry();
-  if (withParts) {
-    Part& geometry = record.as<FeatureRecord>().geometry;
-    std::free(std::exchange(data->stream, std::exchange(geometry.data, nullptr)));
-    data->streamSize = std::exchange(geometry.size, 0);
-    data->geometry = nullptr;  // made anew from the stream when it is asked for
-    if (data->stream) {
-      copyText(data->directory, job.directory.c_str(), job.directory.size());
-      copyText(data->projectName, job.project.name, sizeof job.project.name);
+  if (geometry) {
+    switch (static_cast<int>(geometry->GetGeometryType())) {
+      case GMP::GeometryBaseC::Point:
+      case GMP::GeometryBaseC::Multipoint:
+      case GMP::GeometryBaseC::Polyline2D:
+      case GMP::GeometryBaseC::Polyline3D:
+      case GMP::GeometryBaseC::Area2D:
+      case GMP::GeometryBaseC::TerrainModel:
+        break;
+      case 7:
+        return KV7_NOT_OFFERED;
+      default:
+        return KV7_INVALID_DATA;
     }
   }
-  return Status::ok;
+  data_->geometry = const_cast<GMP::GeometryBaseC*>(geometry);
+  return KV7_OK;
 }
+
+GMP::GeometryBaseC::TypeT KV7_FEATURE::GetGeometryType() const {
+  if (data_ && data_->geometry) {
+    return data_->geometry->GetGeometryType();
+  }
+  std::int16_t type = 0;
+  if (!data_ || !storedType({data_->streamSize, data_->stream}, type)) {
+    return GMP::GeometryBaseC::Unknown;
+  }
+  return static_cast<GMP::GeometryBaseC::TypeT>(type);
+}
+
+std::int32_t KV7_FEATURE::GetClosestGeometryPart() const {
+  return -1;
+}
+
+namespace surveyjob::storage {
+
+void giveTo(Job& job, StoredRecord& record, KV7_FEATURE& feature) {
+  KV7_FEATUREDATA& plain = feature;
+  record.giveTo(&plain);
+  FeatureDataC* data = feature.GetData();
+  if (!data) {
+    return;
+  }
+  Part& geometry = record.as<FeatureRecord>().geometry;
+  std::free(std::exchange(data->stream, std::exchange(geometry.data, nullptr)));
+  data->streamSize = std::exchange(geometry.size, 0);
+  data->dataFile = job.geometry();
+  data->geometry = nullptr;  // made anew from the stream when it is asked for
+  data->segments = nullptr;
+  data->verticalAlignment = nullptr;
+  if (data->stream) {
+    copyText(data->directory, job.directory.c_str(), job.directory.size());
+    copyText(data->projectName, job.project.name, sizeof job.project.name);
+  }
+}
+
+}  // namespace surveyjob::storage

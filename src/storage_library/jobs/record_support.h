@@ -69,9 +69,6 @@ surveyjob::storage::Status KV7_FetchRecord(surveyjob::storage::Job& job,
                                            const surveyjob::storage::RecordClass& row,
                                            bool withParts,
                                            surveyjob::storage::StoredRecord& record);
-/// The same into a feature, with its geometry stream and its data file.
-surveyjob::storage::Status KV7_FetchRecord(surveyjob::storage::Job& job, bool withParts,
-                                           KV7_FEATURE& feature);
 
 /// Opens the class's file if need be, and reads the record of this number. notFound, or for classes
 /// with parts what KV7_FetchRecord answers; the file stands on the number in any case.

@@ -2,6 +2,7 @@
 #include <surveyjob/storage.h>
 
 #include "record_engine/record_file.h"
+#include "storage_library/features/feature_geometry.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/points/point_record.h"
 
@@ -55,6 +56,7 @@ short KV7_Init(INIT_MODE mode) {
     }
     IDX_ResetCacheSettings();
     spatialSources.points = givePoints;
+    spatialSources.features = giveFeatures;
     state.openTable = std::move(table);
     if (state.openTable->isNew()) {  // no other process knows numbers of jobs
       removeNumbers();

@@ -105,7 +105,8 @@ Status KV7_GetMainWorker(Job& job, const char* pointId, StoredRecord& record) {
   const bool choosesAmongAll = isOn != 0 && filter.fullMainChoice != 0;
   std::vector<StoredRecord> found;
   bool areSeveral = false;
-  for (PointRun run(job, pointId); !areSeveral && run.next();) {
+  PointRun run(job, pointId);
+  while (!areSeveral && run.next()) {
     if (isOn != 0 && !passesKey(filter, IDX_CurrentKey(job.file(pointFile), pointIdIndex))) {
       continue;
     }
@@ -127,6 +128,9 @@ Status KV7_GetMainWorker(Job& job, const char* pointId, StoredRecord& record) {
     }
     found.push_back(std::move(candidate));
     areSeveral = found.size() == 2 && !choosesAmongAll;
+  }
+  if (run.hasFailed()) {
+    return Status::invalidData;
   }
   if (found.empty()) {
     return Status::notFound;

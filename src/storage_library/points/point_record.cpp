@@ -18,6 +18,7 @@ bool PointRun::next() {
       isFirst_ ? IDX_Find(file_, pointIdIndex, start_.c_str(), 0, IDX_COMPARE::greaterOrEqual)
                : IDX_Step(file_, pointIdIndex, IDX_MOVE::next);
   isFirst_ = false;
+  hasFailed_ = status != EngineStatus::ok && status != EngineStatus::notFound;
   const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
   return status == EngineStatus::ok && key.length >= start_.size() &&
          std::memcmp(key.bytes, start_.data(), start_.size()) == 0;

@@ -46,6 +46,8 @@ class PointRun {
 public:
   PointRun(Job& job, const char* pointId);
   bool next();
+  /// Whether the run has ended because the index cannot be read.
+  bool hasFailed() const { return hasFailed_; }
   std::uint32_t number() const { return file_.currentRecord; }
   /// The record on which the run stands.
   Status fetch(bool withParts, StoredRecord& record) {
@@ -57,6 +59,7 @@ private:
   IDX_FILE& file_;
   std::string start_;  // of the keys
   bool isFirst_ = true;
+  bool hasFailed_ = false;
 };
 
 /// The whole record of this number, with its variable-length parts. notFound when it does not hold

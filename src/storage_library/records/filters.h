@@ -39,6 +39,9 @@ struct FilterRules {
   /// What the entry of an index alone tells: false when the record need not be read.
   bool (*acceptsKey)(const RecordFilters& filters, int index, const IDX_KEY& key);
   bool (*accepts)(Job& job, StoredRecord& record);
+  /// Whether no later entry in this direction can pass, either. Asked where a key did not.
+  bool (*endsAt)(const RecordFilters& filters, int index, const IDX_KEY& key,
+                 KV7_SEQUENCE direction) = nullptr;
 };
 
 extern const FilterRules applicationFilter;
@@ -46,6 +49,7 @@ extern const FilterRules pointResultFilter;
 extern const FilterRules measurementFilter;
 extern const FilterRules codeDescriptorFilter;
 extern const FilterRules featureResultFilter;
+extern const FilterRules featureFilter;
 
 // ---- Conditions that all filters are made of
 

@@ -94,6 +94,9 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
       if (status != Status::ok && row.id != KV7_RECTYPE::CodeDescriptor) {
         return status;
       }
+    } else if (filter->endsAt &&
+               filter->endsAt(filters, index, IDX_CurrentKey(file, index), onwards(sequence))) {
+      return Status::noMoreRecords;
     }
     if (counter.isUsedUp()) {
       const Status status = fetch(job, row, row.id != KV7_RECTYPE::Application, record);

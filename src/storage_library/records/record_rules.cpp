@@ -29,6 +29,7 @@ constexpr std::size_t timeOf = offsetof(Structure, modificationTime);
 constexpr RecordRules rules[] = {
     {Session, inJobFiles, numberFirst},
 
+    {Feature, inJobFiles, numberFirst, noKeys, nullptr, 0, &featureFilter},
     {FeatureRelation, inJobFiles, numberFirst, noKeys, checkPair, 0, nullptr, neighbours},
     {FeatureResult, inJobFiles, numberFirst, noKeys, nullptr, 0, &featureResultFilter},
 

@@ -20,6 +20,13 @@ constexpr SearchKey keys[] = {
     {Session, SessionName, 1, Walk::none},
     {Session, SessionNumber, numbers, Walk::number},
 
+    {Feature, FeatureNumber, numbers, Walk::number},
+    {Feature, FeatureId, 1, Walk::forward},
+    {Feature, FeatureCreationTime, 2, Walk::forward},
+    {Feature, FeatureModificationTime, 3, Walk::forward},
+    {Feature, FeatureApplicationTime, 4, Walk::forward},
+    {Feature, FeatureTypes, 7, Walk::forward},
+
     {FeatureRelation, FeatureRelationNumber, numbers, Walk::number},
     {FeatureRelation, FeatureRelationChild, 5, Walk::equalKeys},
     {FeatureRelation, FeatureRelationParent, 6, Walk::forward},

@@ -195,7 +195,8 @@ Status searchRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERA
   Status status = search.find(record);
   const bool isFiltered = rules.filter && rules.filter->isOn(filtersOf(job));
   const bool findsNeighbours =
-      rules.findsNeighbours || (isFiltered && row.id == KV7_RECTYPE::CodeDescriptor);
+      rules.findsNeighbours ||
+      (isFiltered && (row.id == KV7_RECTYPE::CodeDescriptor || row.id == KV7_RECTYPE::Feature));
   const auto readOnFrom = [&](std::uint32_t number, const void* last) {
     const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key->index};
     const Status result = readOn(job, row, last, &at, onwards(comparison), scanAllowance, record);

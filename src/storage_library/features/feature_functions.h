@@ -1,0 +1,34 @@
+// What the exported functions of features do, inside the frame of jobs/job.h.
+#pragma once
+
+#include <surveyjob/storage.h>
+
+#include "storage_library/features/feature_geometry.h"
+#include "storage_library/records/record_functions.h"
+
+namespace surveyjob::storage {
+
+/// The parts that the geometry has in X24 now, for the caller's feature.
+Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts);
+/// `former`: those that no record names any more once the call has succeeded. They are removed
+/// afterwards, so that whatever happens the stored feature has its geometry.
+Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts, GeometryParts& former);
+Status deleteFeature(Job& job, std::uint32_t number, GeometryParts& former);
+
+/// A search on the map delivers nothing yet: `record` then has no row.
+Status findFeature(Job& job, KV7_FEATUREDATA& wanted, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
+                   KV7_COMPTYPE comparison, std::uint32_t scanAllowance, StoredRecord& record);
+Status readFeature(Job& job, const KV7_FEATUREDATA& last, KV7_ITERATORSTATE& state,
+                   KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record);
+
+/// Whether a feature passes the job's feature filter, its areas aside.
+bool passesFeatureFilter(Job& job, StoredRecord& record);
+/// Whether a feature touches one of the filter's areas; so does one whose geometry cannot be read.
+bool isInAreas(Job& job, StoredRecord& record);
+/// An area of a filter: records have the second ordinate first.
+GMP::EnvelopeC areaOf(const KV7_RECTANGLE& rectangle);
+
+/// Gives a record that was fetched with its parts to a caller.
+void giveTo(Job& job, StoredRecord& record, KV7_FEATURE& feature);
+
+}  // namespace surveyjob::storage

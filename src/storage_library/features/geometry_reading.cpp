@@ -1,0 +1,250 @@
+// From the stored geometry of a feature to a live one.
+#include <surveyjob/values.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <new>
+#include <utility>
+
+#include "storage_library/features/feature_geometry.h"
+#include "storage_library/features/locked_geometry.h"
+#include "storage_library/features/spatial_references.h"
+#include "storage_library/jobs/library.h"
+
+namespace {
+
+bool isSkipped = false;
+bool isForced = false;
+
+}  // namespace
+
+void KV7_SkipGeometryUpdateOnTheFly(bool skip) {
+  isSkipped = skip;
+}
+bool KV7_IsGeometryUpdateOnTheFlySkipped() {
+  return isSkipped;
+}
+void KV7_ForceGeometryUpdateOnTheFly(bool force) {
+  isForced = force;
+}
+bool KV7_IsGeometryUpdateOnTheFlyForced() {
+  return isForced;
+}
+
+namespace surveyjob::storage {
+
+namespace {
+
+using Manager = GeometryParts::Manager;
+
+constexpr std::uint32_t isLocked = 4;
+
+/// An empty geometry of a stored type; null: there is no such type.
+GMP::GeometryC* makeGeometry(std::int16_t type) {
+  switch (type) {
+    case GMP::GeometryBaseC::Point:
+      return made(new GMP::Point3DC);
+    case GMP::GeometryBaseC::Multipoint:
+      return made(new GMP::MultipointC);
+    case GMP::GeometryBaseC::Polyline2D:
+      return made(new GMP::Polyline2DC);
+    case GMP::GeometryBaseC::Polyline3D:
+      return made(new GMP::Polyline3DC);
+    case GMP::GeometryBaseC::Area2D:
+      return made(new GMP::Area2DC);
+    case GMP::GeometryBaseC::TerrainModel:
+      return made(new GMP::TerrainModelC);
+    default:
+      return nullptr;
+  }
+}
+
+/// Loads the segments, or the manager that names their parts.
+Status loadSegments(GMP::StreamC& stream, GMP::SegmentCollectionC& collection,
+                    std::uint32_t feature, Manager& manager) {
+  std::uint8_t isInParts = 0;
+  if (stream.Read(&isInParts, 1) < 0) {
+    return Status::invalidData;
+  }
+  if (isInParts != 1) {
+    return statusOf(collection.LoadSegments(stream));
+  }
+  const Manager named = made(new GMP::SegmentsPartManagerKV7C);
+  named->SetID(feature);
+  const Status status = statusOf(named->Load(stream));
+  if (status == Status::ok) {
+    manager = named;
+  }
+  return status;
+}
+
+/// X24, open.
+Status openDataFile(Job& job, GMP::DataFileC* dataFile) {
+  const Status status = dataFile ? job.open(geometryFile) : Status::noFile;
+  return status == Status::ok || status == Status::noFile || status == Status::noMemory
+             ? status
+             : Status::invalidData;
+}
+
+Status loadParts(const Manager& manager, GMP::DataFileC* dataFile,
+                 GMP::SegmentCollectionC& collection) {
+  if (!manager) {
+    return Status::ok;
+  }
+  (void)manager->SetDataFile(dataFile);
+  return statusOf(collection.SetSegmentsPartManager(manager.get()));
+}
+
+}  // namespace
+
+bool storedType(const Part& stream, std::int16_t& type) {
+  const std::size_t offset = 2 * std::size_t{GMP::PersistStreamC::GetStreamHeaderSize()};
+  if (!stream.data || stream.size < offset + sizeof type) {
+    return false;
+  }
+  std::memcpy(&type, static_cast<const std::byte*>(stream.data) + offset, sizeof type);
+  return true;
+}
+
+Status StoredGeometry::read(Job& job, std::uint32_t feature, const Part& stored,
+                            GMP::DataFileC* dataFile) {
+  geometry = nullptr;
+  parts = {};
+  if (!stored.data) {
+    return Status::noMoreRecords;
+  }
+  std::int16_t type = 0;
+  if (!storedType(stored, type)) {
+    return Status::invalidData;
+  }
+  constexpr std::int16_t notOfferedType = 7;
+  if (type == notOfferedType) {
+    return Status::notOffered;
+  }
+  const GMP::RefCountPtrC<GMP::GeometryC> read = makeGeometry(type);
+  if (!read) {
+    return Status::invalidData;
+  }
+  auto* terrain = dynamic_cast<GMP::TerrainModelC*>(read.get());
+  if (terrain) {
+    if (Status status = openDataFile(job, dataFile); status != Status::ok) {
+      return status;
+    }
+    (void)terrain->SetDataFile(dataFile);
+  }
+  GMP::StreamC stream(stored.data, stored.size);
+  Status status = statusOf(read->Load(stream));
+  if (status != Status::ok) {
+    return status;
+  }
+  if (terrain) {
+    parts.terrain = terrain;
+  }
+  if (const auto reference = read->GetSpatialReference()) {
+    read->SetSpatialReference(
+        makeReference(job.coordinateSystems, reference->GetCoordinateReferenceSystem()).get());
+  }
+  const SegmentLists lists(*read);
+  for (std::size_t i = 0; status == Status::ok && i < lists.size(); ++i) {
+    status = loadSegments(stream, *lists[i], feature, parts.segments[i]);
+  }
+  if (parts.segments[0] || parts.segments[1]) {
+    const Status opened = openDataFile(job, dataFile);
+    status = status == Status::ok ? opened : status;
+  }
+  for (std::size_t i = 0; i < lists.size(); ++i) {
+    const Status loaded = loadParts(parts.segments[i], dataFile, *lists[i]);
+    status = status == Status::ok ? loaded : status;
+  }
+  if (status == Status::ok) {
+    geometry = read;
+  }
+  return status;
+}
+
+Status StoredGeometry::read(Job& job, StoredRecord& record) {
+  return read(job, record.number, record.as<FeatureRecord>().geometry, job.geometry());
+}
+
+Status giveFeatures(Job& job, const SpatialSink& sink) {
+  const RecordClass& row = *recordClass(KV7_RECTYPE::Feature);
+  if (job.open(row.file) != Status::ok) {
+    return Status::ok;
+  }
+  IDX_FILE& file = job.file(row);
+  for (engine::Status step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+       step == engine::Status::ok; step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    StoredRecord record;
+    StoredGeometry stored;
+    if (IDX_ReadRecordHeader(file) != engine::Status::ok || file.recordType != row.typeCode) {
+      continue;
+    }
+    Status status = KV7_FetchRecord(job, row, true, record);
+    if (status == Status::ok) {
+      status = stored.read(job, record);
+    }
+    if (status == Status::ok) {
+      const MapPlace place(stored.geometry.get(), record.number);
+      status = sink(place.tree, place.rectangle);
+      if (status != Status::ok) {
+        return status;
+      }
+    } else if (status == Status::noMemory) {
+      return status;
+    }
+  }
+  return Status::ok;
+}
+
+}  // namespace surveyjob::storage
+
+using namespace surveyjob::storage;
+
+bool FeatureDataC::GetDatabaseID(short& handle) const {
+  handle = -1;
+  if (library().isInitialised) {
+    if (const Job* job = library().findJob(directory, projectName)) {
+      handle = job->handle;
+    }
+  }
+  return handle >= 0;
+}
+
+short KV7_FEATURE::GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
+  if (!data_) {
+    return KV7_INVALID_DATA;
+  }
+  FeatureDataC& data = *data_;
+  if (data.geometry) {
+    geometry = data.geometry;
+    return KV7_OK;
+  }
+  if (!data.stream) {
+    return KV7_NO_MORE_RECORDS;
+  }
+  short handle = 0;
+  StoredGeometry stored;
+  const short result =
+      data.GetDatabaseID(handle)
+          ? onJob(handle,
+                  [&](Job& job) {
+                    Status status = stored.read(job, key, {data.streamSize, data.stream},
+                                                data.dataFile ? job.geometry() : nullptr);
+                    if (status == Status::ok && stored.geometry->GetSpatialReference() &&
+                        (isForced || (!isSkipped && (this->status & isLocked) != 0))) {
+                      status = updateLockedGeometry(job, *stored.geometry);
+                    }
+                    return status;
+                  })
+          : short{KV7_INVALID_DATA};
+  if (result != KV7_OK) {
+    return result;
+  }
+  std::free(std::exchange(data.stream, nullptr));
+  data.streamSize = 0;
+  data.geometry = stored.geometry;
+  data.segments = stored.parts.segments[0];
+  data.verticalAlignment = stored.parts.segments[1];
+  geometry = data.geometry;
+  return KV7_OK;
+}

@@ -1,0 +1,174 @@
+#include "storage_library/features/locked_geometry.h"
+
+#include <surveyjob/records.h>
+
+#include "storage_library/features/feature_geometry.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+constexpr int threePoints = 4;
+constexpr int centre = 1;
+
+}  // namespace
+
+bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path) {
+  const auto hasMoved = [&](const GMP::RefCountPtrC<GMP::Point3DC>& vertex) {
+    if (!vertex) {
+      return true;
+    }
+    const SurveyPoint& now = points.of(*vertex);
+    return !now.isUsable() || now.point != *vertex;
+  };
+  GMP::RefCountPtrC<GMP::SegmentC> segment;
+  for (std::uint32_t i = 0; path.GetSegment(i, segment) >= 0; ++i) {
+    if ((i == 0 && hasMoved(segment->GetFromPoint())) || hasMoved(segment->GetToPoint())) {
+      return true;
+    }
+    if (const auto* curve = dynamic_cast<const GMP::MultipointCurveC*>(segment.get())) {
+      GMP::Point3DC vertex;
+      for (std::uint32_t j = 0; curve->GetPoint(j, vertex) >= 0; ++j) {
+        const SurveyPoint& now = points.of(vertex);
+        if (!now.isUsable() || now.point != vertex) {
+          return true;
+        }
+      }
+    } else if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(segment.get())) {
+      const std::int32_t format = arc->GetOriginalFormat();
+      if ((format == threePoints && hasMoved(arc->GetMidPoint())) ||
+          (format == centre && hasMoved(arc->GetCenterPoint()))) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+std::vector<const SurveyPoint*> pointsOf(const GMP::MultipointCurveC& curve, SurveyPoints& points) {
+  std::vector<const SurveyPoint*> found;
+  GMP::Point3DC vertex;
+  for (std::uint32_t i = 0; curve.GetPoint(i, vertex) >= 0; ++i) {
+    found.push_back(&points.of(vertex));
+  }
+  return found;
+}
+
+GMP::MultipointCurveC makeCurve(std::uint32_t subType, const GMP::Point3DC& from,
+                                const std::vector<const SurveyPoint*>& between,
+                                const GMP::Point3DC& to) {
+  GMP::MultipointCurveC curve;
+  curve.SetSubType(subType);
+  std::vector<GMP::Point3DC> inner;
+  for (const SurveyPoint* each : between) {
+    inner.push_back(each->point);
+  }
+  if (curve.SetFromPoint(from) < 0 || curve.SetToPoint(to) < 0 || curve.AddPoints(inner) < 0) {
+    throw std::bad_alloc();
+  }
+  return curve;
+}
+
+bool makeArc(const GMP::CircularArcC& like, const SurveyPoint& from, const SurveyPoint& to,
+             SurveyPoints& points, GMP::CircularArcC& arc) {
+  constexpr double tolerance = 0.001;
+  if (like.GetOriginalFormat() != centre) {
+    return arc.Create(from.point, to.point, like.GetRadius(), like.IsClockwise()) >= 0;
+  }
+  const auto vertex = like.GetCenterPoint();
+  const SurveyPoint* middle = vertex ? &points.of(*vertex) : nullptr;
+  return middle && middle->isUsable() &&
+         arc.Create(from.point, to.point, middle->point, like.IsClockwise(), tolerance) >= 0;
+}
+
+Status updateLockedGeometry(Job& job, GMP::MultipointC& group) {
+  const auto reference = group.GetSpatialReference();
+  if (!reference) {
+    return Status::invalidData;
+  }
+  SurveyPoints points(job, reference.get());
+  std::vector<GMP::Point3DC> now;
+  for (std::uint32_t i = 0; i < group.GetPointCount(); ++i) {
+    const SurveyPoint& point = points.of(*made(group.GetPoint(i).get()));
+    if (!point.isMissing()) {
+      now.push_back(point.point);
+    }
+  }
+  if (!points.hasObstacle()) {
+    GMP::MultipointC updated;
+    updated.SetSpatialReference(reference.get());
+    if (updated.AddPoints(now) < 0) {
+      return Status::noMemory;
+    }
+    group = updated;
+  }
+  return points.status();
+}
+
+Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry) {
+  if (auto* point = dynamic_cast<GMP::Point3DC*>(&geometry)) {
+    SurveyPoints points(job, nullptr);
+    const Status status =
+        points.read(static_cast<std::uint32_t>(point->GetVertex().GetID()), *point);
+    return status == Status::notFound ? Status::invalidData : status;
+  }
+  if (auto* group = dynamic_cast<GMP::MultipointC*>(&geometry)) {
+    return updateLockedGeometry(job, *group);
+  }
+  if (auto* line = dynamic_cast<GMP::Polyline2DC*>(&geometry)) {
+    return updateLockedGeometry(job, *line);
+  }
+  if (auto* area = dynamic_cast<GMP::Area2DC*>(&geometry)) {
+    return updateLockedGeometry(job, *area);
+  }
+  return Status::invalidData;
+}
+
+}  // namespace surveyjob::storage
+
+// ---- Exported
+
+using namespace surveyjob::storage;
+
+namespace {
+
+constexpr auto invalidArgument = static_cast<GMP::ResultT>(0x80070057U);
+
+template <class Geometry>
+GMP::ResultT update(short handle, Geometry* geometry) {
+  if (!geometry) {
+    return invalidArgument;
+  }
+  const short status =
+      onJob(handle, [&](Job& job) { return updateLockedGeometry(job, *geometry); });
+  return status == KV7_OK ? 0 : GMP::Failed;
+}
+
+}  // namespace
+
+GMP::ResultT FeatureDataC::GetSurveyPoint(short handle, std::uint32_t key,
+                                          GMP::Point3DC& point) const {
+  const short status =
+      onJob(handle, [&](Job& job) { return SurveyPoints(job, nullptr).read(key, point); });
+  return status == KV7_OK ? 0 : GMP::Failed;
+}
+
+GMP::ResultT FeatureDataC::UpdateLockedGeometry(
+    short handle, GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) const {
+  return update(handle, geometry.get());
+}
+GMP::ResultT FeatureDataC::UpdateMultipoint(short handle, GMP::MultipointC& points) const {
+  return update(handle, &points);
+}
+GMP::ResultT FeatureDataC::UpdateLockedPolyline(short handle,
+                                                GMP::RefCountPtrC<GMP::Polyline2DC>& line) const {
+  return update(handle, line.get());
+}
+GMP::ResultT FeatureDataC::UpdateLockedArea(short handle,
+                                            GMP::RefCountPtrC<GMP::Area2DC>& area) const {
+  return update(handle, area.get());
+}
+GMP::ResultT FeatureDataC::UpdateLockedRing(short handle,
+                                            GMP::RefCountPtrC<GMP::RingC>& ring) const {
+  return update(handle, ring.get());
+}

@@ -1,0 +1,36 @@
+// Brings geometries that are locked to survey points to where these points are now.
+//
+// A geometry changes as a whole: after a failure it is as it was, and so it is when one of its
+// points cannot be converted into its coordinate system, which is no failure. invalidData for a
+// geometry that has no coordinate system.
+#pragma once
+
+#include "storage_library/features/survey_points.h"
+
+namespace surveyjob::storage {
+
+/// Of any type but terrain models. A single point that is gone is a failure.
+Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry);
+/// Points that are gone leave the group.
+Status updateLockedGeometry(Job& job, GMP::MultipointC& group);
+Status updateLockedGeometry(Job& job, GMP::Polyline2DC& line);
+/// Rings without a point leave the area, or the ring that they are in.
+Status updateLockedGeometry(Job& job, GMP::Area2DC& area);
+Status updateLockedGeometry(Job& job, GMP::RingC& ring);
+
+// ---- What these are made of
+
+/// Whether a point of a path is not where the path has it.
+bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path);
+/// The points between the ends of a curve.
+std::vector<const SurveyPoint*> pointsOf(const GMP::MultipointCurveC& curve, SurveyPoints& points);
+/// A curve with these ends. Raises std::bad_alloc.
+GMP::MultipointCurveC makeCurve(std::uint32_t subType, const GMP::Point3DC& from,
+                                const std::vector<const SurveyPoint*>& between,
+                                const GMP::Point3DC& to);
+/// An arc between two points like one that is known by its centre or its radius. False when there
+/// is none.
+bool makeArc(const GMP::CircularArcC& like, const SurveyPoint& from, const SurveyPoint& to,
+             SurveyPoints& points, GMP::CircularArcC& arc);
+
+}  // namespace surveyjob::storage

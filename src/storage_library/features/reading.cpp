@@ -1,0 +1,122 @@
+// Finding features, and reading them in order: along an index, or along a search on the map.
+#include <algorithm>
+
+#include "storage_library/features/feature_functions.h"
+#include "storage_library/records/spatial_searches.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+constexpr std::uint32_t featuresOnMap = 30;  // all types of rectangles that are searched
+
+const RecordClass& featureClass() {
+  return *recordClass(KV7_RECTYPE::Feature);
+}
+
+bool isSet(const KV7_FILTERRECTANGLE& slot) {
+  return slot.isSet != 0;
+}
+
+/// The search of the filter's areas: in the tree of the first one, around all that belong to it.
+SpatialQuery queryOf(const KV7_FEATUREFILTER& filter) {
+  SpatialQuery query;
+  query.types = featuresOnMap;
+  const auto* first = std::ranges::find_if(filter.rectangles, isSet);
+  if (first == std::end(filter.rectangles)) {
+    return query;
+  }
+  query.tree = KV7_CrsQuadTree(first->rectangle.CSysK, first->rectangle.DatmK);
+  for (const KV7_FILTERRECTANGLE& slot : filter.rectangles) {
+    if (isSet(slot) && KV7_CrsQuadTree(slot.rectangle.CSysK, slot.rectangle.DatmK) == query.tree) {
+      double x1, y1, x2, y2;
+      areaOf(slot.rectangle).GetXYCoords(x1, y1, x2, y2);
+      query.envelope.Extend(x1, y1);
+      query.envelope.Extend(x2, y2);
+    }
+  }
+  return query;
+}
+
+/// Whether the search meets other features than those in the areas: of several it knows only the
+/// rectangle around them, and without any corner it is not limited.
+bool meetsOthers(const KV7_FEATUREFILTER& filter) {
+  return std::ranges::count_if(filter.rectangles, isSet) != 1 || queryOf(filter).envelope.IsEmpty();
+}
+
+Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
+                   std::uint32_t scanAllowance, StoredRecord& record) {
+  GMP::QuadTreeIteratorC* iterator = searchOf(job, state);
+  if (!iterator) {
+    return Status::noMoreRecords;
+  }
+  if (sequence == KV7_SEQUENCE::First) {
+    iterator->Reset();
+  }
+  const bool testsAreas = meetsOthers(filtersOf(job).features.filter);
+  IDX_READBRACKET reading(job.file(featureClass()));
+  ScanCounter counter(scanAllowance);
+  bool isUsedUp = false;
+  GMP::QuadTreeObjectC object;
+  while (iterator->Next(object) == 0) {
+    // One that cannot be read must not hide those behind it.
+    const Status status =
+        KV7_ReadByKey(job, KV7_RECTYPE::Feature, object.GetObjectID(), record, true);
+    if (status == Status::noMemory) {
+      return status;
+    }
+    if (status == Status::ok && passesFeatureFilter(job, record) &&
+        (!testsAreas || isInAreas(job, record))) {
+      return Status::ok;
+    }
+    isUsedUp |= counter.isUsedUp();
+    if (isUsedUp && status == Status::ok) {
+      return Status::scanAllowanceUsed;
+    }
+  }
+  return Status::noMoreRecords;
+}
+
+}  // namespace
+
+Status findFeature(Job& job, KV7_FEATUREDATA& wanted, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
+                   KV7_COMPTYPE comparison, std::uint32_t scanAllowance, StoredRecord& record) {
+  const RecordClass& row = featureClass();
+  if (key == KV7_KEYTYPE::Spatial) {
+    const auto& [filter, isOn] = filtersOf(job).features;
+    if (isOn == 0 || std::ranges::any_of(filter.rectangles, isSet)) {
+      state = {.recordNumber = 0, .index = mapIndex, .search = 0};
+      if (Status status = job.open(row.file); status != Status::ok) {
+        return status == Status::noMemory ? status : Status::notFound;
+      }
+      const SpatialQuery query = queryOf(filter);
+      const Status status =
+          query.tree == noTree ? Status::invalidData : beginSearch(job, query, state);
+      if (status == Status::ok) {
+        setCurrentIndex(job, row, mapIndex);
+      }
+      return status;
+    }
+    key = KV7_KEYTYPE::FeatureNumber;
+  }
+  return searchRecord(job, row, &wanted, state, key, comparison, scanAllowance, record);
+}
+
+Status readFeature(Job& job, const KV7_FEATUREDATA& last, KV7_ITERATORSTATE& state,
+                   KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
+  const RecordClass& row = featureClass();
+  const int index = state.index != 0 ? state.index : job.currentIndex(row.id);
+  if (index != mapIndex) {
+    return readInOrder(job, row, &last, state, sequence, scanAllowance, record);
+  }
+  if (Status status = job.open(row.file); status != Status::ok) {
+    return status == Status::noMemory ? status : Status::noMoreRecords;
+  }
+  const Status status = readFromMap(job, state, sequence, scanAllowance, record);
+  if (isDelivered(status)) {
+    setCurrentIndex(job, row, mapIndex);
+  }
+  return status;
+}
+
+}  // namespace surveyjob::storage

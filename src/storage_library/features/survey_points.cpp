@@ -1,0 +1,147 @@
+#include "storage_library/features/survey_points.h"
+
+#include <surveyjob/values.h>
+
+#include "storage_library/features/feature_geometry.h"
+#include "storage_library/features/spatial_references.h"
+#include "storage_library/points/point_functions.h"
+#include "storage_library/points/point_record.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+enum SystemKind : std::uint32_t { unset = 0, cartesian = 1, geographic = 2, heightOnly = 4 };
+
+bool isGone(const KV7_PNTCOORD& point) {
+  return isFlagged(point.info, isDeleted) || (point.coord.status & isDeleted) != 0;
+}
+
+}  // namespace
+
+SurveyPoints::SurveyPoints(Job& job, GMP::SpatialReferenceC* target)
+    : job_(job), target_(target), wasFiltered_(std::exchange(filtersOf(job).points.isOn, 0)) {
+  if (job.open(pointFile) == Status::ok) {
+    reading_.emplace(job.file(pointFile));
+  }
+}
+
+SurveyPoints::~SurveyPoints() {
+  filtersOf(job_).points.isOn = wasFiltered_;
+}
+
+const SurveyPoint& SurveyPoints::of(const GMP::Point3DC& vertex) {
+  const std::int32_t id = vertex.GetVertex().GetID();
+  const auto [place, isNew] = points_.try_emplace(id);
+  if (isNew && obstacle_ == Obstacle::none) {
+    find(id, place->second);
+  }
+  return place->second;
+}
+
+void SurveyPoints::find(std::int32_t id, SurveyPoint& found) {
+  const Status status = read(static_cast<std::uint32_t>(id), found.point);
+  if (status != Status::ok) {
+    if (status != Status::notFound) {
+      obstacle_ = status == Status::noMemory ? Obstacle::noMemory : Obstacle::failure;
+    }
+    return;
+  }
+  const GMP::ResultT result =
+      found.point.Project(target_.get(), GMP::GetActiveCoordSysDef()->GetTransformationSet());
+  if (result >= 0) {
+    found.state = SurveyPoint::State::usable;
+  } else if (result == GMP::NoConversion || result == GMP::OutOfMemory) {
+    obstacle_ = result == GMP::NoConversion ? Obstacle::conversion : Obstacle::noMemory;
+  } else {
+    found.state = SurveyPoint::State::unplaced;
+  }
+}
+
+Status SurveyPoints::read(std::uint32_t key, GMP::Point3DC& point) {
+  if (key == 0) {
+    return Status::notFound;
+  }
+  if (Status status = job_.open(pointFile); status != Status::ok) {
+    return status == Status::noFile ? Status::notFound : status;
+  }
+  IDX_FILE& file = job_.file(pointFile);
+  file.currentRecord = key;
+  const engine::Status there = IDX_ReadRecordHeader(file);
+  if (there == engine::Status::notFound || there == engine::Status::noCurrentRecord) {
+    return Status::notFound;
+  }
+  StoredRecord record;
+  Status status = KV7_FetchRecord(job_, pointClass(), false, record);
+  if (status != Status::ok) {
+    return status;
+  }
+  if (isGone(dataOf(record))) {
+    return Status::notFound;
+  }
+  StoredRecord main;
+  status = KV7_GetMainWorker(job_, dataOf(record).info.PointID, main);
+  if (status != Status::ok) {
+    return status;
+  }
+  if (isGone(dataOf(main))) {
+    return Status::notFound;
+  }
+  GMP::Point3DC found;
+  place(dataOf(main).coord, found);
+  found.GetVertex().SetID(static_cast<std::int32_t>(main.number));
+  point = found;
+  return Status::ok;
+}
+
+void SurveyPoints::place(const KV7_COORD& coord, GMP::Point3DC& point) {
+  constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+  if (coord.CSysK == cartesian) {
+    if (!fromCartesian_) {
+      CVT::TransformationSetC set;
+      CVT::EllipsoidC ellipsoid;
+      if (FeatureDataC::MapKV7Ellipsoid2VYX(job_.coordinateSystems.ellipsoid, ellipsoid)) {
+        set.SetReferenceEllipsoid(ellipsoid);
+      }
+      fromCartesian_ = std::make_unique<CVT::ConverterC>();
+      fromCartesian_->SetTransformationSet(set);
+    }
+    SDI::PositionC source;
+    SDI::PositionC place;
+    source.GetImpl()->system = {cartesian, coord.DatmK, 1};
+    source.GetImpl()->point = {coord.X, coord.Y, coord.Z};
+    const SDI::CoordinateReferenceSystemC target(
+        new ODM::CoordinateReferenceSystemC(geographic, coord.DatmK, 1));
+    try {
+      fromCartesian_->Convert2(source, target, place);
+      const ODM::CoordinatePointC& converted = place.GetImpl()->point;
+      point.GetVertex().SetCoords(converted.y, converted.x, converted.z);
+      point.SetSpatialReference(referenceOf(geographic, coord.DatmK, coord.HghtK));
+    } catch (const CVT::ConversionErrorC&) {  // without an ellipsoid
+      point.GetVertex().SetCoords(coord.Y, coord.X, coord.Z);
+      point.SetSpatialReference(nullptr);
+    }
+    return;
+  }
+  const bool hasPosition = coord.CSysK != unset && coord.CSysK != heightOnly;
+  point.GetVertex().SetCoords(hasPosition ? coord.Y : unknown, hasPosition ? coord.X : unknown,
+                              coord.HghtK != 0 ? coord.Z : unknown);
+  point.SetSpatialReference(referenceOf(coord.CSysK, coord.DatmK, coord.HghtK));
+}
+
+GMP::SpatialReferenceC* SurveyPoints::referenceOf(std::uint32_t system, std::uint32_t datum,
+                                                  std::uint32_t height) {
+  if (system == geographic && datum == 0 && FeatureDataC::m_spGC) {
+    return FeatureDataC::m_spGC.get();
+  }
+  for (const auto& each : references_) {
+    if (each->GetSystemKind() == system && each->GetDatumKind() == datum &&
+        each->GetHeightKind() == height) {
+      return each.get();
+    }
+  }
+  references_.push_back(makeReference(job_.coordinateSystems, {system, datum, height}));
+  return references_.back().get();
+}
+
+}  // namespace surveyjob::storage

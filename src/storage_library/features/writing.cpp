@@ -1,0 +1,224 @@
+// Adding, changing and deleting features. X24 gets a new geometry first, then the map and the
+// record follow, and what the old record named in X24 goes last: at any moment the record has a
+// geometry.
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include "storage_library/features/feature_functions.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+constexpr std::uint16_t idIndex = 1;
+
+using Geometry = GMP::RefCountPtrC<GMP::GeometryBaseC>;
+
+const RecordClass& featureClass() {
+  return *recordClass(KV7_RECTYPE::Feature);
+}
+
+/// Only the first feature with the same id is compared.
+Status checkId(Job& job, const KV7_FEATURE& feature) {
+  IDX_FILE& file = job.file(featureClass());
+  if (IDX_Find(file, idIndex, feature.FeatId, 0, IDX_COMPARE::equal) != engine::Status::ok ||
+      file.currentRecord == feature.key) {
+    return Status::ok;
+  }
+  StoredRecord record;
+  const Status status = KV7_FetchRecord(job, featureClass(), false, record);
+  if (status != Status::ok) {
+    return status == Status::noMemory ? status : Status::ok;
+  }
+  const auto type = static_cast<std::uint32_t>(feature.GetGeometryType());
+  return record.as<FeatureRecord>().data.geometryType == type ? Status::duplicateKey : Status::ok;
+}
+
+Status checkReferences(Job& job, KV7_FEATURE& feature) {
+  const KV7_FEATUREDATA& plain = feature;
+  return KV7_CheckReferences(job, KV7_RECTYPE::Feature, &plain, CheckMode::add) == Status::ok
+             ? Status::ok
+             : Status::referenceViolated;
+}
+
+/// A feature has no geometry only when it holds neither a live one nor a stream. One that cannot be
+/// read just now must not be taken for none.
+Status takeGeometry(KV7_FEATURE& feature, Geometry& geometry) {
+  const auto status = static_cast<Status>(feature.GetGeometry(geometry));
+  return status == Status::noMoreRecords ? Status::ok : status;
+}
+
+/// Puts the caller's feature with its new stream over the record.
+Status fill(StoredRecord& record, const KV7_FEATURE& feature, Part& stream) {
+  const KV7_FEATUREDATA& plain = feature;
+  const std::uint32_t number = record.number;
+  const Status status = record.takeFrom(&plain);
+  auto& [data, geometry] = record.as<FeatureRecord>();
+  data.geometryType = static_cast<std::uint32_t>(feature.GetGeometryType());
+  std::swap(geometry, stream);
+  record.number = number;
+  return status;
+}
+
+struct Stream : Part {
+  ~Stream() { std::free(data); }
+};
+
+Status onMap(Status status) {
+  return status == Status::spatialIndexRefused ? Status::invalidData : status;
+}
+
+}  // namespace
+
+Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
+  const RecordClass& row = featureClass();
+  KV7_FEATUREDATA& plain = feature;
+  feature.geometryType = 0;
+  Status status = job.openOrCreate(row.file);
+  if (status == Status::ok) {
+    status = job.change(row.file);
+  }
+  if (status == Status::ok) {
+    status = feature.GetData() ? row.checkTexts(&plain) : Status::invalidData;
+  }
+  StoredRecord record;
+  if (status == Status::ok && feature.key != 0 &&
+      KV7_ReadByKey(job, row.id, feature.key, record) == Status::ok) {
+    status = Status::duplicateKey;
+  }
+  if (status == Status::ok) {
+    status = checkId(job, feature);
+  }
+  if (status == Status::ok) {
+    status = checkReferences(job, feature);
+  }
+  Geometry geometry;
+  if (status == Status::ok) {
+    status = takeGeometry(feature, geometry);
+  }
+  Stream stream;
+  if (status == Status::ok) {
+    status = KV7_StoreFeatureParts(job, geometry, false, parts, stream);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  record = StoredRecord(row);
+  record.number = feature.key;
+  MapPlace place(geometry.get(), feature.key);
+  if (place.tree != noTree && record.number == 0) {
+    if (IDX_NextSerial(job.file(row), record.number) != engine::Status::ok) {
+      return Status::invalidData;
+    }
+    place.rectangle.SetObjectID(record.number);
+  }
+  status = fill(record, feature, stream);
+  if (status == Status::ok) {
+    status = onMap(job.spatialIndex().add(place.tree, place.rectangle));
+  }
+  if (status == Status::ok) {
+    status = KV7_InsertCurrent(job, record);
+  }
+  if (status == Status::ok) {
+    feature.key = record.number;
+    parts.setFeature(record.number);
+  }
+  return status;
+}
+
+Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts, GeometryParts& former) {
+  const RecordClass& row = featureClass();
+  const KV7_FEATUREDATA& plain = feature;
+  Status status = feature.GetData() ? row.checkTexts(&plain) : Status::invalidData;
+  if (status == Status::ok && job.open(row.file) == Status::ok) {
+    status = job.change(row.file);
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  StoredRecord record;
+  status = KV7_ReadByKey(job, row.id, feature.key, record, true);
+  if (status != Status::ok) {
+    return status == Status::noMemory ? status : Status::notFound;
+  }
+  StoredGeometry old;
+  const Status oldStatus = old.read(job, record);
+  if (oldStatus == Status::noMemory) {
+    return oldStatus;
+  }
+  const bool hadGeometry = oldStatus != Status::noMoreRecords;
+  const bool isOldKnown = oldStatus == Status::ok || !hadGeometry;
+  status = checkId(job, feature);
+  if (status == Status::ok) {
+    status = checkReferences(job, feature);
+  }
+  Geometry geometry;
+  if (status == Status::ok) {
+    status = takeGeometry(feature, geometry);
+  }
+  Stream stream;
+  if (status == Status::ok) {
+    status = KV7_StoreFeatureParts(job, geometry, hadGeometry, parts, stream);
+  }
+  if (status == Status::ok) {
+    const MapPlace from(old.geometry.get(), feature.key);
+    const MapPlace to(geometry.get(), feature.key);
+    SpatialIndex& map = job.spatialIndex();
+    status = onMap(isOldKnown ? map.update(from.tree, from.rectangle, to.tree, to.rectangle)
+                              : map.leaveMarked());
+  }
+  if (status == Status::ok) {
+    status = fill(record, feature, stream);
+  }
+  if (status == Status::ok) {
+    job.file(row).currentRecord = feature.key;
+    status = KV7_RewriteCurrent(job, record);
+  }
+  if (status == Status::ok) {
+    parts.setFeature(feature.key);
+    former = old.parts;
+  }
+  return status;
+}
+
+Status deleteFeature(Job& job, std::uint32_t number, GeometryParts& former) {
+  const RecordClass& row = featureClass();
+  if (job.open(row.file) == Status::ok) {
+    if (Status status = job.change(row.file); status != Status::ok) {
+      return status;
+    }
+  }
+  StoredRecord record;
+  Status status = KV7_ReadByKey(job, row.id, number, record, true);
+  if (status != Status::ok) {
+    return status == Status::noMemory ? status : Status::notFound;
+  }
+  status = KV7_CheckNotReferenced(job, row.id, number, DeleteMode::hard);
+  if (status != Status::ok) {
+    return status;
+  }
+  StoredGeometry old;
+  status = old.read(job, record);
+  if (status == Status::noMemory || status == Status::notOffered) {
+    return status;
+  }
+  if (status == Status::ok || status == Status::noMoreRecords) {
+    const MapPlace place(old.geometry.get(), number);
+    status = onMap(job.spatialIndex().remove(place.tree, place.rectangle));
+  } else {
+    status = job.spatialIndex().leaveMarked();
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  job.file(row).currentRecord = number;
+  status = KV7_DeleteCurrent(job, row);
+  if (status != Status::ok) {
+    return status == Status::noMemory ? status : Status::invalidData;
+  }
+  former = old.parts;
+  return Status::ok;
+}
+
+}  // namespace surveyjob::storage

@@ -1,0 +1,620 @@
+// Features with their geometries: stored, read, found, changed and deleted; what a failing disk
+// leaves; and what the filter lets pass.
+#include <surveyjob/values.h>
+
+#include <functional>
+#include <random>
+
+#include "storage_library/feature_support.h"
+#include "storage_library/features/feature_geometry.h"
+#include "support/disk.h"
+
+namespace surveyjob::test {
+namespace {
+
+using Numbers = std::vector<std::uint32_t>;
+using enum KV7_COMPTYPE;
+using enum KV7_SEQUENCE;
+
+class Features : public FeatureTest {
+protected:
+  const KV7_FILTERRECTANGLE everywhere = area(-1e6, -1e6, 1e6, 1e6);
+
+  std::uint64_t sizeOf(const char* extension) const {
+    return getFile(directory + "Job." + extension).size();
+  }
+  /// The height on the map of a long line, which tells one from another. -1: it has no geometry.
+  double heightOf(std::uint32_t number, int points) {
+    const Geometry geometry = geometryOf(read(number));
+    const auto* line = dynamic_cast<const GMP::Polyline2DC*>(geometry.get());
+    if (!line) {
+      return -1;
+    }
+    EXPECT_EQ(line->GetSegmentCount(), points - 1U);
+    return line->GetToPoint()->GetVertex().GetY();
+  }
+};
+
+/// One geometry of each type, around a place.
+std::vector<Geometry> oneOfEach(double x, double y) {
+  const auto grid = referenceOf(3, 1);
+  const auto at = [&](double dx, double dy) { return GMP::Point3DC(x + dx, y + dy, 1); };
+  const auto draw = [&](GMP::SegmentCollectionC& in) {
+    GMP::LineC line;
+    for (const auto& [from, to] :
+         {std::pair{at(0, 0), at(5, 0)}, {at(5, 0), at(5, 5)}, {at(5, 5), at(0, 0)}}) {
+      line.Create(from, to);
+      in.AddSegment(line);
+    }
+  };
+  const GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
+  group->SetSpatialReference(grid.get());
+  group->AddPoints(std::array{at(0, 0), at(5, 5)});
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(grid.get());
+  draw(*line);
+  const GMP::RefCountPtrC<GMP::Polyline3DC> road = new GMP::Polyline3DC(grid.get());
+  draw(*road);
+  draw(*road->GetVerticalAlignment());
+  const GMP::RefCountPtrC<GMP::Area2DC> area = new GMP::Area2DC(grid.get());
+  draw(*area);
+  const GMP::RefCountPtrC<GMP::TerrainModelC> terrain = new GMP::TerrainModelC;
+  terrain->SetSpatialReference(grid.get());
+  const std::array corners = {GMP::VertexC(x, y, 0), GMP::VertexC(x + 5, y, 0),
+                              GMP::VertexC(x, y + 5, 0)};
+  const std::array<std::uint32_t, 3> triangle = {0, 1, 2};
+  terrain->SetTriangles(corners, {&triangle, 1});
+  return {group, line, road, area, terrain};
+}
+
+/// The stored form, which tells whether two geometries are equal.
+std::string storedForm(const Geometry& geometry) {
+  storage::Part stream;
+  EXPECT_EQ(KV7_WriteGeometryStream(geometry, {}, stream), storage::Status::ok);
+  std::string bytes(static_cast<const char*>(stream.data), stream.size);
+  std::free(stream.data);
+  return bytes;
+}
+
+TEST_F(Features, EveryTypeComesBackAsItWas) {
+  std::vector<Geometry> all = oneOfEach(100, 200);
+  all.push_back(nullptr);
+  for (const Geometry& geometry : all) {
+    const std::string id = geometry ? std::to_string(geometry->GetGeometryType()) : "none";
+    SCOPED_TRACE(id);
+    KV7_FEATURE added = feature(id, geometry.get());
+    added.creationTime = 7;
+    char blob[] = "result";
+    added.blob = blob;
+    added.blobSize = sizeof blob;
+    ASSERT_EQ(KV7_Add(job, added, 0), KV7_OK);
+    added.blob = nullptr;
+
+    KV7_FEATURE found = read(added.key);
+    EXPECT_EQ(found.creationTime, 7);
+    EXPECT_STREQ(static_cast<const char*>(found.blob), "result");
+    EXPECT_EQ(KV7_FreeBlobMemory(job, found), KV7_OK);
+    EXPECT_EQ(found.GetGeometryType(), geometry ? geometry->GetGeometryType() : 0);
+    EXPECT_EQ(found.geometryType, static_cast<std::uint32_t>(found.GetGeometryType()));
+    Geometry back;
+    ASSERT_EQ(found.GetGeometry(back), geometry ? KV7_OK : KV7_NO_MORE_RECORDS);
+    if (geometry) {
+      EXPECT_EQ(storedForm(back), storedForm(geometry));
+      Geometry again;
+      EXPECT_EQ(found.GetGeometry(again), KV7_OK);
+      EXPECT_EQ(again.get(), back.get());
+    }
+  }
+  EXPECT_EQ(count(KV7_RECTYPE::Feature), all.size());
+}
+
+TEST_F(Features, RefusesWhatDoesNotFit) {
+  const auto addStatus = [&](const std::string& id, const GMP::GeometryBaseC* geometry,
+                             std::uint32_t key = 0) {
+    KV7_FEATURE added = feature(id, geometry);
+    added.key = key;
+    return KV7_Add(job, added, 0);
+  };
+  const auto all = oneOfEach(0, 0);
+  EXPECT_EQ(addStatus("", nullptr), KV7_INVALID_DATA);
+  const std::uint32_t first = addFeature("one", all[1].get());
+  EXPECT_EQ(addStatus("one", all[1].get()), KV7_DUPLICATE_KEY);
+  const std::uint32_t second = addFeature("one", all[3].get());
+  EXPECT_EQ(addStatus("two", nullptr, first), KV7_DUPLICATE_KEY);
+
+  const Geometry point = new GMP::Point3DC(1, 2, 3);
+  EXPECT_EQ(addStatus("point", point.get()), KV7_INVALID_DATA);
+  const GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
+  group->AddPoints(std::vector<GMP::Point3DC>(3'300));  // above 65,535 bytes
+  EXPECT_EQ(addStatus("group", group.get()), KV7_INVALID_DATA);
+  KV7_FEATURE other = feature("other", nullptr);
+  other.ApplN = 4711;
+  EXPECT_EQ(KV7_Add(job, other, 0), KV7_REFERENCE_VIOLATED);
+  const Geometry path = new GMP::PathC;
+  EXPECT_EQ(other.SetGeometry(path.get()), KV7_INVALID_DATA);
+  EXPECT_EQ(count(KV7_RECTYPE::Feature), 2U);
+
+  other = read(second);
+  EXPECT_EQ(other.SetGeometry(all[1].get()), KV7_OK);
+  EXPECT_EQ(KV7_Update(job, other, 0), KV7_DUPLICATE_KEY);
+  EXPECT_EQ(other.SetGeometry(point.get()), KV7_OK);
+  EXPECT_EQ(KV7_Update(job, other, 0), KV7_OK);  // it had a geometry
+  other.key = 99;
+  EXPECT_EQ(KV7_Update(job, other, 0), KV7_NOT_FOUND);
+  EXPECT_EQ(KV7_DelByKey(job, other, 0), KV7_NOT_FOUND);
+}
+
+TEST_F(Features, AreFoundByTheirKeys) {
+  const std::uint32_t application = addApplication();
+  const auto all = oneOfEach(0, 0);
+  std::vector<KV7_FEATURE> added;
+  for (int i = 0; i < 5; ++i) {
+    KV7_FEATURE each = feature({char('e' - i)}, all[i].get());
+    each.creationTime = 10 + i;
+    each.modificationTime = 20 - i;
+    each.ApplN = i < 3 ? application : 0;
+    each.FeaTy = static_cast<std::uint8_t>(i);
+    ASSERT_EQ(KV7_Add(job, each, 0), KV7_OK);
+    added.push_back(each);
+  }
+  add(KV7_FEATURERELATION{0, added[0].key, added[1].key});  // in the same file
+  using enum KV7_KEYTYPE;
+  for (const auto& [key, order] : {std::pair{FeatureNumber, Numbers{0, 1, 2, 3, 4}},
+                                   {FeatureId, {4, 3, 2, 1, 0}},
+                                   {FeatureCreationTime, {0, 1, 2, 3, 4}},
+                                   {FeatureModificationTime, {4, 3, 2, 1, 0}},
+                                   {FeatureApplicationTime, {3, 4, 0, 1, 2}},
+                                   {FeatureTypes, {0, 1, 2, 3, 4}}}) {
+    SCOPED_TRACE(static_cast<int>(key));
+    Numbers expected;
+    for (const std::uint32_t i : order) {
+      expected.push_back(added[i].key);
+      KV7_FEATURE found;
+      static_cast<KV7_FEATUREDATA&>(found) = added[i];
+      found.geometryType = static_cast<std::uint32_t>(all[i]->GetGeometryType());
+      KV7_ITERATORSTATE state;
+      EXPECT_EQ(KV7_Find(job, found, state, key, Equal, 0), KV7_OK);
+      EXPECT_EQ(found.key, added[i].key);
+    }
+    EXPECT_EQ(walk(job, key), expected);
+  }
+  KV7_FEATURE found;
+  KV7_ITERATORSTATE state;
+  EXPECT_EQ(KV7_Find(job, found, state, PointId, Equal, 0), KV7_BAD_KEY_TYPE);
+}
+
+TEST_F(Features, ALargeLineHasItsSegmentsBesideTheRecord) {
+  const std::uint64_t empty = [&] {
+    addFeature("small", oneOfEach(0, 0)[1].get());
+    return sizeOf("X24");
+  }();
+  KV7_FEATURE line = feature("line", longLine(largeLine, 5).get());
+  ASSERT_EQ(KV7_Add(job, line, 0), KV7_OK);
+  EXPECT_EQ(line.GetData()->segments->GetID(), line.key);
+  const std::uint64_t full = sizeOf("X24");
+  EXPECT_GT(full, empty + 30'000);
+  EXPECT_EQ(heightOf(line.key, largeLine), 5);
+  EXPECT_EQ(onMap(job, everywhere).size(), 2U);
+
+  // Renaming it writes the segments anew, and then frees the old ones.
+  std::vector<std::pair<std::uint64_t, std::uint64_t>> sizes;
+  for (int i = 0; i <= 100; ++i) {
+    KV7_FEATURE renamed = read(line.key);
+    setText(renamed.FeatId, "line " + std::to_string(i));
+    ASSERT_EQ(KV7_Update(job, renamed, 0), KV7_OK);
+    if (i == 0 || i == 100) {
+      ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);  // an open record file has a longer end
+      sizes.emplace_back(sizeOf("X24"), sizeOf("X16"));
+    }
+  }
+  EXPECT_EQ(sizes[1], sizes[0]);
+  EXPECT_EQ(heightOf(line.key, largeLine), 5);
+
+  // What a smaller geometry, or none, leaves behind is used again.
+  for (int i = 0; i < 10; ++i) {
+    KV7_FEATURE changed = read(line.key);
+    EXPECT_EQ(changed.SetGeometry(i % 2 == 0 ? oneOfEach(0, 0)[i % 4].get()
+                                             : longLine(largeLine, i).get()),
+              KV7_OK);
+    ASSERT_EQ(KV7_Update(job, changed, 0), KV7_OK);
+  }
+  ASSERT_EQ(KV7_DelByKey(job, line, 0), KV7_OK);
+  addFeature("again", longLine(2 * largeLine, 6).get());
+  EXPECT_EQ(sizeOf("X24"), sizes[0].first);
+  EXPECT_EQ(onMap(job, everywhere).size(), 2U);
+}
+
+TEST_F(Features, AGeometryBelongsToTheJobAndNotToItsHolder) {
+  const std::uint32_t number = addFeature("line", longLine(largeLine, 5).get());
+  KV7_FEATURE held = read(number);
+  KV7_FEATURE live = read(number);
+  const Geometry geometry = geometryOf(std::move(live));
+  KV7_FEATURE withoutFile = held;
+  withoutFile.GetData()->dataFile = nullptr;
+  Geometry none;
+  EXPECT_EQ(withoutFile.GetGeometry(none), KV7_NO_FILE);
+
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  EXPECT_EQ(held.GetGeometry(none), KV7_INVALID_DATA);  // not "no geometry"
+  KV7_PROJECT project = named("Job");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, Equal, 0), KV7_OK);
+  setText(project.name, "Other");
+  EXPECT_EQ(KV7_Update(project), KV7_OK);  // nobody has a file of it open
+  setText(project.name, "Job");
+  EXPECT_EQ(KV7_Update(project), KV7_OK);
+
+  const short again = open("Job");
+  EXPECT_EQ(held.GetGeometry(none), KV7_OK);
+  EXPECT_EQ(storedForm(none).size(), storedForm(geometry).size());
+
+  // It can go on to another job.
+  const short other = newJob("Copy");
+  KV7_FEATURE copy = read(number, again);
+  copy.key = 0;
+  ASSERT_EQ(KV7_Add(other, copy, 0), KV7_OK);
+  ASSERT_EQ(KV7_Close(again), KV7_OK);
+  EXPECT_EQ(
+      dynamic_cast<const GMP::Polyline2DC&>(*geometryOf(read(copy.key, other))).GetSegmentCount(),
+      largeLine - 1U);
+}
+
+TEST_F(Features, AStreamThatCannotBeReadIsKept) {
+  const std::uint32_t number = addFeature("line", oneOfEach(0, 0)[1].get());
+  Geometry geometry;
+  KV7_FEATURE found = read(number);
+  FeatureDataC& data = *found.GetData();
+  for (const std::uint16_t size : {std::uint16_t{17}, std::uint16_t{40}}) {
+    data.streamSize = size;
+    EXPECT_EQ(found.GetGeometryType(), size == 17 ? 0 : 4);
+    EXPECT_EQ(found.GetGeometry(geometry), KV7_INVALID_DATA);
+    EXPECT_EQ(KV7_Update(job, found, 0), KV7_INVALID_DATA);
+  }
+  for (const auto& [type, status] :
+       {std::pair{7, KV7_NOT_OFFERED}, {3, KV7_INVALID_DATA}, {0, KV7_INVALID_DATA}}) {
+    found = read(number);
+    static_cast<char*>(found.GetData()->stream)[16] = static_cast<char>(type);
+    EXPECT_EQ(found.GetGeometry(geometry), status);
+    EXPECT_FALSE(geometry);
+  }
+  EXPECT_EQ(geometryOf(read(number))->GetGeometryType(), 4);
+}
+
+TEST_F(Features, TheReferenceIsThatOfTheJobNow) {
+  GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
+  const std::array point = {GMP::Point3DC(0.1, 0.8, 0)};
+  group->AddPoints(point);
+  const auto numberIn = [&](const char* id, std::uint32_t system, std::uint32_t datum) {
+    group->SetSpatialReference(system == 0 ? nullptr : referenceOf(system, datum).get());
+    return addFeature(id, group.get());
+  };
+  const std::uint32_t grid = numberIn("grid", 3, 2);
+  const std::uint32_t local = numberIn("local", 2, 1);
+  const std::uint32_t world = numberIn("world", 2, 0);
+  const std::uint32_t nowhere = numberIn("nowhere", 0, 0);
+  const auto reference = [&](std::uint32_t number) {
+    return geometryOf(read(number))->GetSpatialReference();
+  };
+  const auto isUnknown = [&](std::uint32_t number) {
+    return dynamic_cast<const GMP::UnknownCoordinateSystemC*>(reference(number).get()) != nullptr;
+  };
+  EXPECT_TRUE(isUnknown(grid));
+  EXPECT_TRUE(isUnknown(local));
+  EXPECT_FALSE(isUnknown(world));
+  EXPECT_FALSE(reference(nowhere));
+
+  KV7_REFELLIPS ellipsoid{0, 1, 0, "Bessel \xC3\xA4", 6377397, 1 / 299.15};
+  KV7_MAPPRJ projection{0, 1, 1, 0, "grid"};
+  projection.params.tmp = {500'000, 0, 0, 0.15, 1, 0.1};
+  ASSERT_EQ(KV7_Add(job, ellipsoid), KV7_OK);
+  ASSERT_EQ(KV7_Add(job, projection), KV7_OK);
+  KV7_TRFSET set{0, "set", 1, 0, 0, 0, ellipsoid.key, projection.key};
+  ASSERT_EQ(KV7_Add(job, set), KV7_OK);
+  const auto gridNow = reference(grid);
+  const auto* projected = dynamic_cast<const GMP::ProjectedCoordinateSystemC*>(gridNow.get());
+  ASSERT_TRUE(projected);
+  EXPECT_EQ(projected->GetDatumKind(), 2U);
+  EXPECT_STREQ(projected->GetProjection()->GetName(), L"grid");
+  EXPECT_STREQ(reference(local)->GetReferenceEllipsoid()->GetName(), L"Bessel \xE4");
+  EXPECT_FALSE(reference(world)->GetReferenceEllipsoid());
+  EXPECT_EQ(onMap(job, area(0, 0, 1, 1, 3, 2)), Numbers{grid});
+  EXPECT_EQ(onMap(job, area(0, 0, 1, 1, 2, 0)), Numbers{world});
+}
+
+TEST_F(Features, LockedOnesFollowTheirPointsWhenTheyAreRead) {
+  addPoints();
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B B-C");
+  const std::uint32_t locked = addFeature("locked", line.get(), 4);
+  const std::uint32_t loose = addFeature("loose", line.get());
+  const auto text = [&](std::uint32_t number) {
+    return textOf(dynamic_cast<const GMP::Polyline2DC&>(*geometryOf(read(number))));
+  };
+  setPoint('B', 0, PointState::gone);
+  KV7_PNTFILTER noPoint;  // does not hide the others
+  noPoint.positiveInfoMode = 1;
+  noPoint.positiveInfoMask = 0x10;
+  ASSERT_EQ(KV7_SetFilter(job, noPoint), KV7_OK);
+  EXPECT_EQ(text(locked), "A-C");
+  EXPECT_EQ(text(loose), "A-B B-C");
+  KV7_SkipGeometryUpdateOnTheFly(true);
+  EXPECT_EQ(text(locked), "A-B B-C");
+  KV7_ForceGeometryUpdateOnTheFly(true);
+  EXPECT_EQ(text(loose), "A-C");
+  KV7_SkipGeometryUpdateOnTheFly(false);
+  KV7_ForceGeometryUpdateOnTheFly(false);
+  std::uint16_t isActive = 0;
+  EXPECT_EQ(KV7_GetPntFilterActive(job, isActive), KV7_OK);
+  EXPECT_EQ(isActive, 1);
+
+  // A feature that came through an area filter is not an exception.
+  KV7_FEATUREFILTER filter;
+  filter.rectangles[0] = area(-1e3, -1e3, 1e3, 1e3);
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  EXPECT_EQ(text(locked), "A-C");
+  EXPECT_EQ(KV7_SetFeatureFilterActive(job, 0), KV7_OK);
+
+  // A point file that cannot be read is no reason to lose points.
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X01";
+  const Bytes whole = getFile(path);
+  Bytes damaged = whole;
+  std::fill(damaged.begin() + 512, damaged.end(), '\x55');
+  putFile(path, damaged);
+  short handle = open("Job");
+  KV7_FEATURE found = read(locked, handle);
+  Geometry geometry;
+  EXPECT_EQ(found.GetGeometry(geometry), KV7_INVALID_DATA);
+  EXPECT_TRUE(found.GetData()->stream);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  putFile(path, whole);
+  handle = open("Job");
+  EXPECT_EQ(found.GetGeometry(geometry), KV7_OK);
+}
+
+// ---- Failures
+
+// Each call to the disk fails once, up to the one that completes the change.
+TEST_F(Features, AFailingDiskLeavesTheGeometryThatItHad) {
+  const std::uint32_t number = addFeature("line", longLine(largeLine, 1).get());
+  ASSERT_EQ(onMap(job, everywhere), Numbers{number});
+  const auto failEachCall = [&](const std::function<short()>& work, const Numbers& features,
+                                int points, double height) {
+    int failures = 0;
+    for (std::uint64_t call = 1;; ++call) {
+      SCOPED_TRACE("call " + std::to_string(call));
+      short status = 0;
+      {
+        TestDisk disk(false);
+        disk.failAt(call, platform::FileError::diskFull);
+        status = work();
+      }
+      if (status == KV7_OK) {
+        break;
+      }
+      ++failures;
+      ASSERT_EQ(heightOf(number, points), height);
+      ASSERT_EQ(onMap(job, everywhere), features);
+      ASSERT_EQ(walk(job, KV7_KEYTYPE::FeatureNumber), features);
+      ASSERT_LT(call, 300U);
+    }
+    EXPECT_GT(failures, 0);
+  };
+  std::uint32_t added = 0;
+  failEachCall(
+      [&] {
+        KV7_FEATURE second = feature("second", longLine(largeLine, 2).get());
+        const short status = KV7_Add(job, second, 0);
+        added = second.key;
+        return status;
+      },
+      {number}, largeLine, 1);
+  const Numbers both = {number, added};
+  const auto change = [&](const Geometry& geometry) {
+    return [this, number, geometry] {
+      KV7_FEATURE changed = read(number);
+      EXPECT_EQ(changed.SetGeometry(geometry.get()), KV7_OK);
+      return KV7_Update(job, changed, 0);
+    };
+  };
+  failEachCall(change(longLine(largeLine + 1, 3)), both, largeLine, 1);
+  failEachCall(change(longLine(3, 4)), both, largeLine + 1, 3);
+  failEachCall(change(longLine(largeLine, 5)), both, 3, 4);
+  const std::uint64_t size = sizeOf("X24");
+  failEachCall(
+      [&] {
+        KV7_FEATURE gone;
+        gone.key = added;
+        return KV7_DelByKey(job, gone, 0);
+      },
+      both, largeLine, 5);
+  EXPECT_EQ(onMap(job, everywhere), Numbers{number});
+  addFeature("third", longLine(largeLine, 6).get());
+  EXPECT_EQ(sizeOf("X24"), size);
+}
+
+TEST_F(Features, ADamagedPartCostsOnlyItsOwnGeometry) {
+  const std::uint32_t broken = addFeature("broken", longLine(largeLine, 1).get());
+  const std::uint32_t sound = addFeature("sound", longLine(3, 2).get());
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X24";
+  Bytes bytes = getFile(path);
+  std::fill(bytes.begin() + static_cast<std::ptrdiff_t>(bytes.size() / 2), bytes.end(), '\x55');
+  putFile(path, bytes);
+  ASSERT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
+  const short handle = open("Job");
+
+  KV7_FEATURE found = read(broken, handle);
+  Geometry geometry;
+  EXPECT_EQ(found.GetGeometry(geometry), KV7_INVALID_DATA);
+  setText(found.FeatId, "renamed");
+  EXPECT_EQ(KV7_Update(handle, found, 0), KV7_INVALID_DATA);  // or it would lose its geometry
+  EXPECT_STREQ(read(broken, handle).FeatId, "broken");
+  EXPECT_EQ(onMap(handle, everywhere), Numbers{sound});
+
+  EXPECT_EQ(found.SetGeometry(longLine(4, 3).get()), KV7_OK);
+  EXPECT_EQ(KV7_Update(handle, found, 0), KV7_OK);
+  EXPECT_EQ(onMap(handle, everywhere), (Numbers{broken, sound}));
+  EXPECT_EQ(KV7_DelByKey(handle, found, 0), KV7_OK);
+  EXPECT_EQ(onMap(handle, everywhere), Numbers{sound});
+}
+
+TEST_F(Features, WithoutTheMapItIsBuiltAnewLater) {
+  const auto all = oneOfEach(0, 0);
+  const std::uint32_t first = addFeature("first", all[1].get());
+  ASSERT_EQ(KV7_SetQuadTreeActive(job, 0), KV7_OK);
+  const std::uint32_t second = addFeature("second", all[3].get());
+  KV7_FEATURE gone = read(first);
+  ASSERT_EQ(KV7_DelByKey(job, gone, 0), KV7_OK);
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  EXPECT_EQ(onMap(open("Job"), everywhere), Numbers{second});
+}
+
+// ---- The map and the filter
+
+TEST_F(Features, TheFilterSelectsTheSameInOrderAndOnTheMap) {
+  std::mt19937 random(7);
+  const auto number = [&](int limit) { return static_cast<int>(random() % limit); };
+  std::vector<std::uint32_t> others;  // never found on the map
+  for (int i = 0; i < 60; ++i) {
+    const Geometry geometry = oneOfEach(number(100), number(100))[i % 5];
+    KV7_FEATURE each = feature("F" + std::to_string(i), geometry.get());
+    each.FeaTy = static_cast<std::uint8_t>(number(3));
+    each.status = static_cast<std::uint32_t>(number(4)) << 9;
+    ASSERT_EQ(KV7_Add(job, each, 0), KV7_OK);
+    if (geometry->GetGeometryType() == GMP::GeometryBaseC::TerrainModel) {
+      others.push_back(each.key);
+    }
+  }
+  std::size_t found = 0;
+  for (int round = 0; round < 200; ++round) {
+    KV7_FEATUREFILTER filter;
+    const int areas = 1 + number(3);
+    for (int i = 0; i < areas; ++i) {  // corners in any order
+      filter.rectangles[i] = area(number(110), number(110), number(110), number(110));
+    }
+    filter.geometryTypeMode = static_cast<std::uint32_t>(number(3));
+    filter.geometryTypeCount = static_cast<std::uint16_t>(number(3));
+    filter.geometryTypes[0] = 4 + number(2);
+    filter.geometryTypes[1] = 6;
+    filter.featureTypeMode = static_cast<std::uint32_t>(number(3));
+    filter.featureTypeCount = 1;
+    filter.negativeStatusMode = static_cast<std::uint32_t>(number(3));
+    filter.negativeStatusMask = 0x600;
+    ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+    Numbers inOrder = walk(job, KV7_KEYTYPE::FeatureNumber);
+    Numbers byTypes = walk(job, KV7_KEYTYPE::FeatureTypes);
+    std::ranges::sort(byTypes);
+    EXPECT_EQ(byTypes, inOrder);
+    std::erase_if(inOrder, [&](auto each) { return std::ranges::count(others, each) > 0; });
+    Numbers onTheMap = walk(job, KV7_KEYTYPE::Spatial);
+    std::ranges::sort(onTheMap);
+    EXPECT_EQ(onTheMap, inOrder) << "round " << round;
+    found += inOrder.size();
+  }
+  EXPECT_GT(found, 500U);
+}
+
+TEST_F(Features, TheFilterKnowsManyConditions) {
+  const auto all = oneOfEach(0, 0);
+  const std::uint32_t a = addFeature("a", all[1].get(), 0x2);
+  const std::uint32_t b = addFeature("b", all[2].get(), 0x6);
+  const std::uint32_t c = addFeature("c", all[3].get(), 0x4);
+  const std::uint32_t code = addCodeDescriptor("code");
+  add(KV7_CODE_INSTANCE{0, 3, 0, b, code});
+  add(KV7_CODE_INSTANCE{0, 1, 0, addPoint("P"), code});
+  const auto selected = [&](const std::function<void(KV7_FEATUREFILTER&)>& set) {
+    KV7_FEATUREFILTER filter;
+    set(filter);
+    EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+    return walk(job, KV7_KEYTYPE::FeatureTypes);
+  };
+  using Filter = KV7_FEATUREFILTER;
+  EXPECT_EQ(selected([](Filter&) {}), (Numbers{a, b, c}));
+  const char ids[][49] = {"c", "a"};
+  const std::uint32_t numbers[] = {b, a};
+  EXPECT_EQ(selected([&](Filter& filter) {
+              filter.featureCount = 2;
+              filter.featureIds = ids;
+            }),
+            (Numbers{a, c}));
+  EXPECT_EQ(selected([&](Filter& filter) {
+              filter.featureCount = 2;
+              filter.featureIds = ids;
+              filter.featureNumbers = numbers;
+            }),
+            Numbers{a});
+  const std::uint32_t otherGroup = 4711;
+  EXPECT_EQ(selected([&](Filter& filter) {
+              filter.codeDescriptorCount = filter.codeGroupCount = 1;
+              filter.codeDescriptors = &code;
+              filter.codeGroups = &otherGroup;  // codes win
+            }),
+            Numbers{b});
+  EXPECT_EQ(selected([&](Filter& filter) {
+              filter.positiveStatusMode = 1;
+              filter.positiveStatusMask = 0x6;
+            }),
+            Numbers{b});
+  EXPECT_EQ(selected([&](Filter& filter) {
+              filter.negativeStatusMode = 2;
+              filter.negativeStatusMask = 0x4;
+            }),
+            Numbers{a});
+  EXPECT_EQ(selected([&](Filter& filter) {
+              filter.geometryTypeMode = 2;
+              filter.geometryTypeCount = 2;
+              filter.geometryTypes[0] = 4;
+              filter.geometryTypes[1] = 6;
+            }),
+            Numbers{b});
+  // Touching is enough, and other coordinate systems don't count.
+  EXPECT_EQ(selected([&](Filter& filter) { filter.rectangles[2] = area(5, 5, 9, 9); }).size(), 3U);
+  EXPECT_EQ(selected([&](Filter& filter) { filter.rectangles[0] = area(5.1, 5, 9, 9); }).size(),
+            0U);
+  EXPECT_EQ(selected([&](Filter& filter) { filter.rectangles[0] = area(0, 0, 9, 9, 3, 2); }).size(),
+            0U);
+}
+
+TEST_F(Features, ScanAllowances) {
+  for (int i = 0; i < 250; ++i) {
+    KV7_FEATURE each = feature("F" + std::to_string(i), longLine(2, i).get());
+    each.FeaTy = i == 240 ? 1 : 0;
+    ASSERT_EQ(KV7_Add(job, each, 0), KV7_OK);
+  }
+  KV7_FEATUREFILTER filter;
+  filter.rectangles[0] = area(-1, -1, 1, 1000);
+  filter.featureTypeMode = 1;
+  filter.featureTypeCount = 1;
+  filter.featureTypes[0] = 1;
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  for (const auto key : {KV7_KEYTYPE::Spatial, KV7_KEYTYPE::FeatureNumber}) {
+    KV7_FEATURE found;
+    KV7_ITERATORSTATE state;
+    (void)KV7_Find(job, found, state, key, Equal, 0);
+    int calls = 1;
+    short status = KV7_Read(job, found, state, First, 1);
+    while (status == KV7_SCAN_ALLOWANCE_USED) {
+      EXPECT_EQ(found.FeaTy, 0);
+      status = KV7_Read(job, found, state, Next, 1);
+      ++calls;
+    }
+    EXPECT_EQ(status, KV7_OK);
+    EXPECT_EQ(found.FeaTy, 1);
+    EXPECT_LE(calls, 3);
+    EXPECT_EQ(KV7_Read(job, found, state, Next, 0), KV7_NO_MORE_RECORDS);
+    EXPECT_EQ(found.FeaTy, 1);
+  }
+  // Index 7 begins anew with each geometry type: only that ends a reading.
+  addFeature("area", oneOfEach(0, 0)[3].get());
+  filter = {};
+  filter.geometryTypeMode = 1;
+  filter.geometryTypeCount = 1;
+  filter.geometryTypes[0] = 2;
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_FEATURE found;
+  KV7_ITERATORSTATE state;
+  EXPECT_EQ(KV7_Find(job, found, state, KV7_KEYTYPE::FeatureTypes, Equal, 0), KV7_NOT_FOUND);
+  EXPECT_EQ(KV7_Read(job, found, state, First, 1), KV7_NO_MORE_RECORDS);
+}
+
+}  // namespace
+}  // namespace surveyjob::test

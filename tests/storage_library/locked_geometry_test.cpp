@@ -1,0 +1,316 @@
+// Lines, areas and groups that follow their survey points: what becomes of each kind of segment
+// when points have moved, lost their position or are gone.
+#include <surveyjob/values.h>
+
+#include "storage_library/feature_support.h"
+
+namespace surveyjob::test {
+namespace {
+
+constexpr double shift = 1'000;  // all points have moved to the east
+
+struct Case {
+  std::string before;
+  std::string gone;
+  std::string unplaced;
+  std::string after;
+};
+
+class LockedGeometry : public FeatureTest {
+protected:
+  LockedGeometry() { addPoints(); }
+
+  void setPoints(const Case& now) {
+    for (const char* letter = letters; *letter != 0; ++letter) {
+      setPoint(*letter, shift,
+               now.gone.find(*letter) != std::string::npos       ? PointState::gone
+               : now.unplaced.find(*letter) != std::string::npos ? PointState::unplaced
+                                                                 : PointState::there);
+    }
+  }
+  void checkLines(const std::vector<Case>& cases) {
+    for (const Case& each : cases) {
+      SCOPED_TRACE(each.before + ", gone " + each.gone + ", unplaced " + each.unplaced);
+      setPoints(each);
+      GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+      draw(*line, each.before);
+      EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
+      EXPECT_EQ(textOf(*line, shift), each.after);
+    }
+  }
+};
+
+TEST_F(LockedGeometry, Lines) {
+  checkLines({
+      {"A-B B-C", "", "", "A-B B-C"},
+      {"A-B B-C C-D", "C", "", "A-B B-D"},
+      {"A-B B-C C-D", "BC", "", "A-D"},
+      {"A-B B-C C-D", "A", "", "B-C C-D"},
+      {"A-B B-C C-D", "D", "", "A-B B-C"},
+      {"A-B B-C C-D", "", "C", "A-B | D-D"},
+      {"A-B B-C C-D D-E", "", "C", "A-B | D-E"},
+      {"A-B B-C C-D", "", "B", "A-A | C-D"},
+      {"A-B B-C", "BC", "", "A-A"},
+      {"A-B B-C", "AB", "", "C-C"},
+      {"A-B", "", "A", "B-B"},
+      {"A-B", "AB", "", ""},
+      {"A-B B-C | E-F", "B", "", "A-C | E-F"},
+  });
+}
+
+TEST_F(LockedGeometry, ArcsOfThreePoints) {
+  checkLines({
+      {"A(B)C", "", "", "A(B)C"},
+      {"A-B B(C)D", "B", "", "A-C C-D"},  // the start comes from the line before
+      {"A(B)C", "", "B", "A-A | C-C"},
+      {"A(B)C C-D", "", "B", "A-A | C-D"},
+      {"D-A A(B)C C-E", "", "B", "D-A | C-E"},
+      {"A(B)C", "B", "", "A-C"},
+      {"A(B)C C-D", "", "C", "A-B | D-D"},
+      {"A(B)C", "B", "C", "A-A"},
+      {"A(B)C", "", "BC", "A-A"},
+      {"D-A A(B)C", "B", "C", "D-A"},
+      {"A(B)C C-D", "C", "", "A-B B-D"},
+      {"A(B)C C-D", "C", "B", "A-A | D-D"},
+      {"A(B)C C-D", "BC", "", "A-D"},
+      {"A(B)C", "BC", "", "A-A"},
+      {"A(B)C", "A", "", "B-C"},
+      {"A(B)C", "AB", "", "C-C"},
+      {"A(B)C C-D", "AB", "", "C-D"},
+      {"A(B)C C-D", "A", "C", "B-B | D-D"},
+      {"A(B)C C-D", "AC", "", "B-D"},
+      {"A(B)C", "AC", "", "B-B"},
+      {"A(B)C", "AB", "C", ""},
+  });
+}
+
+TEST_F(LockedGeometry, ArcsWithACentreOrARadius) {
+  checkLines({
+      {"A[Z]C C-D", "", "", "A[Z]C C-D"},
+      {"A<>C C-D", "", "", "A<>C C-D"},
+      {"A[Z]C C-D", "D", "", "A[Z]C"},  // moving one point keeps the arcs of the others
+      {"A[Z]C", "Z", "", "A-C"},
+      {"A[Z]C C-D", "C", "", "A-D"},
+      {"A-B B<>C", "B", "", "A-C"},
+      {"A<>C C-D", "", "C", "A-A | D-D"},
+  });
+}
+
+TEST_F(LockedGeometry, Curves) {
+  checkLines({
+      {"A{BC}D", "", "", "A{BC}D"},          {"A{BC}D", "B", "", "A{C}D"},
+      {"A-B B{CD}E", "B", "", "A-C C{D}E"},  // straight to the first point that is left
+      {"A-B B{C}E", "BC", "", "A-E"},        {"A-B B{C}E", "BC", "E", "A-A"},
+      {"A-B B{C}E E-F", "BCE", "", "A-F"},   {"A{B}C C-D", "", "C", "A{}B | D-D"},
+      {"A{B}C", "B", "C", "A{}A"},           {"A{BD}C C-E", "C", "", "A{B}D D-E"},
+      {"A{B}C C-D", "BC", "", "A-D"},        {"A{B}C", "BC", "", "A{}A"},
+      {"D-A A{B}C", "BC", "", "D-A"},        {"A{B}C", "AB", "", "C{}C"},
+      {"A{B}C C-D", "AB", "", "C-D"},        {"A{B}C", "ABC", "", ""},
+      {"A{BCDE}F", "", "D", "A{B}C | E{}F"},  // cut in two
+      {"A{BCD}E", "", "B", "A{}A | C{D}E"},  {"A-B B{CDE}F", "B", "C", "A-A | D{E}F"},
+      {"A{BCD}E", "A", "", "B{CD}E"},
+  });
+}
+
+TEST_F(LockedGeometry, Rings) {
+  for (const Case& each : std::vector<Case>{
+           {"A-B B-C C-D D-A", "", "", "A-B B-C C-D D-A"},
+           {"A-B B-C C-D D-A", "C", "", "A-B B-D D-A"},
+           {"A-B B-C C-D D-A", "", "C", "A-B B-D D-A"},
+           {"A-B B-C C-D D-A", "A", "", "B-C C-D D-B"},
+           {"A-B B-C C-D D-A", "ABCD", "", ""},
+           {"A(B)C C-A", "B", "", "A-C C-A"},
+           {"A(B)C C-D D-A", "C", "", "A-B B-D D-A"},
+           {"A(B)C C-D D-A", "A", "", "B-C C-D D-B"},
+           {"A(B)C C-D D-A", "AC", "", "B-D D-B"},
+           {"A[Z]C C-A", "", "", "A[Z]C C-A"},
+           {"A[Z]C C-A", "Z", "", "A-C C-A"},
+           {"A<>C C-A", "", "", "A<>C C-A"},
+           {"A{BC}D D-A", "B", "", "A{C}D D-A"},
+           {"A{BC}D D-A", "D", "", "A{B}C C-A"},
+           {"A{BC}D D-A", "A", "", "B{C}D D-B"},
+       }) {
+    SCOPED_TRACE(each.before + ", gone " + each.gone + ", unplaced " + each.unplaced);
+    setPoints(each);
+    GMP::RefCountPtrC<GMP::RingC> ring = new GMP::RingC(referenceOf(3, 1).get());
+    draw(*ring, each.before);
+    EXPECT_EQ(FeatureDataC().UpdateLockedRing(job, ring), 0);
+    EXPECT_EQ(textOf(*ring, shift), each.after);
+  }
+}
+
+TEST_F(LockedGeometry, AreasLoseTheRingsWhosePointsAreGone) {
+  const auto updated = [&](const Case& now) {
+    setPoints(now);
+    GMP::RefCountPtrC<GMP::Area2DC> area = new GMP::Area2DC(referenceOf(3, 1).get());
+    GMP::RingC inner;
+    GMP::RingC outer;
+    GMP::RingC other;
+    draw(inner, "E-F F-E");
+    draw(outer, "A-B B-C C-A");
+    draw(other, "G-H H-G");
+    outer.AddRing(inner);
+    area->AddRing(outer);
+    area->AddRing(other);
+    EXPECT_EQ(FeatureDataC().UpdateLockedArea(job, area), 0);
+    return textOf(*area, shift);
+  };
+  EXPECT_EQ(updated({"", "", "", ""}), "A-B B-C C-A (E-F F-E) | G-H H-G");
+  EXPECT_EQ(updated({"", "EF", "", ""}), "A-B B-C C-A | G-H H-G");
+  EXPECT_EQ(updated({"", "GH", "", ""}), "A-B B-C C-A (E-F F-E)");
+  EXPECT_EQ(updated({"", "ABC", "", ""}), "G-H H-G");
+}
+
+TEST_F(LockedGeometry, Groups) {
+  setPoints({"", "B", "D", ""});
+  GMP::MultipointC group;
+  group.SetSpatialReference(referenceOf(3, 1).get());
+  group.AddPoints(std::array{vertex('A'), vertex('B'), vertex('C'), vertex('D'),
+                             GMP::Point3DC(1, 2, 3)});  // names no point
+  EXPECT_EQ(FeatureDataC().UpdateMultipoint(job, group), 0);
+  ASSERT_EQ(group.GetPointCount(), 3U);
+  EXPECT_EQ(*group.GetPoint(0), vertex('A', shift));
+  EXPECT_EQ(*group.GetPoint(1), vertex('C', shift));
+  EXPECT_TRUE(std::isnan(group.GetPoint(2)->GetVertex().GetX()));
+}
+
+TEST_F(LockedGeometry, CurvesAreFreedFromPointsThatAreGone) {
+  const FeatureDataC data;
+  const auto repaired = [&](const char* before, const char* gone, std::uint32_t index) {
+    for (const char* letter = letters; *letter != 0; ++letter) {
+      setPoint(*letter, 0,
+               std::string(gone).find(*letter) != std::string::npos ? PointState::gone
+                                                                    : PointState::there);
+    }
+    GMP::PathC path;
+    path.SetSpatialReference(referenceOf(3, 1).get());
+    draw(path, before);
+    const bool isArc = std::string(before).find('{') == std::string::npos;
+    const GMP::ResultT result = isArc ? data.Handle3PtCurves(job, &path, index)
+                                      : data.HandleMultiPointCurves(job, &path, index);
+    return result < 0 ? "failed" : textOf(path);
+  };
+  EXPECT_EQ(repaired("A(B)C", "", 0), "A(B)C");
+  EXPECT_EQ(repaired("D-A A(B)C", "B", 1), "D-A A-B B-C");
+  EXPECT_EQ(repaired("A[Z]C", "A", 0), "failed");
+  EXPECT_EQ(repaired("A(B)C", "A", 1), "failed");
+  EXPECT_EQ(repaired("A{BCD}E", "C", 0), "A{BD}E");
+  EXPECT_EQ(repaired("A{BCD}E", "A", 0), "A-B B{CD}E");
+  EXPECT_EQ(repaired("A{BCD}E", "E", 0), "A{BC}D");
+  EXPECT_EQ(repaired("A{BCD}E E-F", "E", 0), "A{BC}D D-E E-F");
+  EXPECT_EQ(repaired("A{}B B-C", "A", 0), "B-C");
+  EXPECT_EQ(repaired("A{B}C C-D", "AC", 0), "A-B C-D");
+  EXPECT_EQ(data.Handle3PtCurves(job, nullptr, 0), GMP::Failed);
+}
+
+// ---- Coordinate systems
+
+/// A grid whose coordinates are easily told from radians.
+void addGrid(short job) {
+  KV7_REFELLIPS ellipsoid{0, 1, 0, "WGS84", 6378137, 1 / 298.257223563};
+  ASSERT_EQ(KV7_Add(job, ellipsoid), KV7_OK);
+  KV7_MAPPRJ projection{0, 1, 1, 0, "grid"};
+  projection.params.tmp = {500'000, 0, 0, 0.15, 1, 0.1};
+  ASSERT_EQ(KV7_Add(job, projection), KV7_OK);
+  KV7_TRFSET set{0, "set", 1, 0, 0, 0, ellipsoid.key, projection.key};
+  ASSERT_EQ(KV7_Add(job, set), KV7_OK);
+}
+
+KV7_COORD satelliteCoordinate(std::uint32_t point) {
+  KV7_COORD coord;
+  coord.PntNum = coord.APntNum = point;
+  coord.coordinateClass = '#';
+  coord.CSysK = 2;
+  coord.X = 0.8;
+  coord.Y = 0.16;
+  return coord;
+}
+
+TEST_F(LockedGeometry, WithoutAProjectionSatellitePointsMoveNothing) {
+  KV7_COORD coord = satelliteCoordinate(number('B'));
+  ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  setPoint('A', shift);
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B B-C");
+  const GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
+  group->SetSpatialReference(referenceOf(3, 1).get());
+  group->AddPoints(std::array{vertex('A'), vertex('B')});
+  const std::uint32_t lineNumber = addFeature("line", line.get(), 4);
+  const std::uint32_t groupNumber = addFeature("group", group.get(), 4);
+  const auto x = [&](std::uint32_t feature, std::uint32_t index) {
+    const Geometry geometry = geometryOf(read(feature));
+    if (const auto* points = dynamic_cast<const GMP::MultipointC*>(geometry.get())) {
+      return points->GetPoint(index)->GetVertex().GetX();
+    }
+    GMP::RefCountPtrC<GMP::SegmentC> segment;
+    dynamic_cast<const GMP::Polyline2DC&>(*geometry).GetSegment(index, segment);
+    return segment->GetFromPoint()->GetVertex().GetX();
+  };
+  for (const std::uint32_t feature : {lineNumber, groupNumber}) {
+    EXPECT_EQ(x(feature, 0), vertex('A').GetVertex().GetX());  // all of it stays as it was stored
+    EXPECT_EQ(x(feature, 1), vertex('B').GetVertex().GetX());
+  }
+  addGrid(job);
+  for (const std::uint32_t feature : {lineNumber, groupNumber}) {
+    EXPECT_EQ(x(feature, 0), vertex('A', shift).GetVertex().GetX());
+    EXPECT_NEAR(x(feature, 1), 500'000 + 0.01 * 6378137 * std::cos(0.8), 100);
+  }
+}
+
+TEST_F(LockedGeometry, APointHasThePositionOfItsMainCoordinate) {
+  addGrid(job);
+  const FeatureDataC data;
+  GMP::Point3DC point;
+  EXPECT_EQ(data.GetSurveyPoint(job, number('B'), point), 0);
+  EXPECT_EQ(point, vertex('B'));
+  EXPECT_EQ(point.GetSpatialReference()->GetDatumKind(), 1U);
+
+  KV7_COORD cartesian = satelliteCoordinate(number('C'));
+  cartesian.CSysK = 1;
+  cartesian.HghtK = 1;
+  cartesian.X = 6378137 + 100;  // on the equator, 100 m up
+  cartesian.Y = cartesian.Z = 0;
+  ASSERT_EQ(KV7_Update(job, cartesian, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(data.GetSurveyPoint(job, number('C'), point), 0);
+  EXPECT_NEAR(point.GetVertex().GetX(), 0, 1e-9);
+  EXPECT_NEAR(point.GetVertex().GetY(), 0, 1e-9);
+  EXPECT_NEAR(point.GetVertex().GetZ(), 100, 1e-3);
+  EXPECT_EQ(point.GetSpatialReference()->GetSystemKind(), 2U);
+
+  KV7_COORD height = coordinateOf('D', 0);
+  height.PntNum = height.APntNum = number('D');
+  height.CSysK = 4;
+  height.HghtK = 2;
+  height.Z = 7;
+  ASSERT_EQ(KV7_Update(job, height, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(data.GetSurveyPoint(job, number('D'), point), 0);
+  EXPECT_TRUE(std::isnan(point.GetVertex().GetX()));
+  EXPECT_EQ(point.GetVertex().GetZ(), 7);
+
+  setPoint('E', 0, PointState::gone);
+  for (const std::uint32_t gone : {number('E'), 0U, 4711U}) {
+    EXPECT_EQ(data.GetSurveyPoint(job, gone, point), GMP::Failed);
+    EXPECT_EQ(point.GetVertex().GetZ(), 7);
+  }
+}
+
+TEST_F(LockedGeometry, OneUpdateServesAllTypes) {
+  const FeatureDataC data;
+  setPoint('A', shift);
+  Geometry point = new GMP::Point3DC(vertex('A'));
+  EXPECT_EQ(data.UpdateLockedGeometry(job, point), 0);
+  EXPECT_EQ(static_cast<GMP::Point3DC&>(*point), vertex('A', shift));
+  setPoint('A', 0, PointState::gone);
+  EXPECT_EQ(data.UpdateLockedGeometry(job, point), GMP::Failed);
+  EXPECT_EQ(static_cast<GMP::Point3DC&>(*point), vertex('A', shift));
+
+  Geometry none;
+  EXPECT_EQ(data.UpdateLockedGeometry(job, none), static_cast<GMP::ResultT>(0x80070057));
+  Geometry terrain = new GMP::TerrainModelC;
+  EXPECT_EQ(data.UpdateLockedGeometry(job, terrain), GMP::Failed);
+  GMP::RefCountPtrC<GMP::Polyline2DC> nowhere = new GMP::Polyline2DC;
+  EXPECT_EQ(data.UpdateLockedPolyline(job, nowhere), GMP::Failed);
+}
+
+}  // namespace
+}  // namespace surveyjob::test
