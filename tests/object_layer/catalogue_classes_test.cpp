@@ -10,6 +10,7 @@
 #include "object_layer/catalogue/feature_relation.h"
 #include "object_layer/catalogue/feature_result.h"
 #include "object_layer/catalogue/geoid_model.h"
+#include "object_layer/catalogue/job.h"
 #include "object_layer/catalogue/job_attachment.h"
 #include "object_layer/catalogue/locg_model.h"
 #include "object_layer/catalogue/projection.h"
@@ -149,6 +150,47 @@ TEST(CatalogueClassesTest, FeatureResult) {
       .value(&Result::setTimeStamp, &Result::getTimeStamp, 2.5)
       .result(&Result::getGenericFeatureResData, &Result::peekGenericFeatureResData,
               &Result::setGenericFeatureResData)
+      .check();
+}
+
+TEST(CatalogueClassesTest, Job) {
+  const RectangleC rectangle({3, 1, 0}, {1, 2, 0}, {4, 5, 0});
+  const auto isRectangle = [](RectangleC const& (JobC::*get)() const) {
+    return [get](JobC const& job) { return (job.*get)().maximum.y == 5; };
+  };
+  ClassRules<JobC>()
+      .text(32, &JobC::setName, &JobC::getName)
+      .text(32, &JobC::setCreator, &JobC::getCreator)
+      .text(32, &JobC::setFieldParty, &JobC::getFieldParty)
+      .text(32, &JobC::setClient, &JobC::getClient)
+      .text(32, &JobC::setStreet, &JobC::getStreet)
+      .text(32, &JobC::setMapReference, &JobC::getMapReference)
+      .text(64, &JobC::setComment, &JobC::getComment)
+      .text(32, &JobC::setCodelistName, &JobC::getCodelistName)
+      .value(&JobC::setTimeZone, &JobC::getTimeZone, -3.5F)
+      .value(&JobC::setLeapSeconds, &JobC::getLeapSeconds, -18)
+      .value(&JobC::setAvgLimitPos, &JobC::getAvgLimitPos, 1)
+      .value(&JobC::setAvgLimitHgt, &JobC::getAvgLimitHgt, 2)
+      .value(&JobC::setInterseptionCircle, &JobC::getInterseptionCircle, 3)
+      .value(&JobC::setKind, &JobC::getKind, 4)
+      .value(&JobC::setSubKind, &JobC::getSubKind, 5)
+      .value(&JobC::setCodelistManagerTemplateId, &JobC::getCodelistManagerTemplateId, 6)
+      .flags(&JobC::modifyStatusFlag, &JobC::getStatusFlag)
+      .value(&JobC::setAveragingMode, &JobC::getAveragingMode, 7)
+      .flags(&JobC::modifyDatumForAveraging, &JobC::getDatumForAveraging)
+      .value(&JobC::setCodeDescriptorSorting, &JobC::getCodeDescriptorSorting, 8)
+      .value(&JobC::setAbsDiffLimitEasting, &JobC::getAbsDiffLimitEasting, 9)
+      .value(&JobC::setAbsDiffLimitNorthing, &JobC::getAbsDiffLimitNorthing, 10)
+      .value(&JobC::setAbsDiffLimitHeight, &JobC::getAbsDiffLimitHeight, 11)
+      .value(&JobC::setAbsDiffLimitCartesian_X, &JobC::getAbsDiffLimitCartesian_X, 12)
+      .value(&JobC::setAbsDiffLimitCartesian_Y, &JobC::getAbsDiffLimitCartesian_Y, 13)
+      .value(&JobC::setAbsDiffLimitCartesian_Z, &JobC::getAbsDiffLimitCartesian_Z, 14)
+      .attribute([&](JobC& job) { job.setInitialRectangleWGS84(rectangle); },
+                 isRectangle(&JobC::getInitialRectangleWGS84))
+      .attribute([&](JobC& job) { job.setInitialRectangleLocal(rectangle); },
+                 isRectangle(&JobC::getInitialRectangleLocal))
+      .attribute([&](JobC& job) { job.setInitialRectangleLocal2(rectangle); },
+                 isRectangle(&JobC::getInitialRectangleLocal2))
       .check();
 }
 

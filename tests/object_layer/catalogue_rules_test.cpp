@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "object_layer/blob_support.h"
 #include "object_layer/catalogue/code_attribute_descriptor.h"
 #include "object_layer/catalogue/code_attribute_instance.h"
 #include "object_layer/catalogue/code_descriptor.h"
@@ -12,16 +13,20 @@
 #include "object_layer/catalogue/control_point_pair.h"
 #include "object_layer/catalogue/feature_filters.h"
 #include "object_layer/catalogue/feature_relation.h"
+#include "object_layer/catalogue/feature_result.h"
 #include "object_layer/catalogue/job.h"
 #include "object_layer/catalogue/job_attachment.h"
 #include "object_layer/catalogue/projection.h"
 #include "object_layer/catalogue/transformation.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/error_of.h"
+#include "object_layer/survey/application.h"
 #include "object_layer/survey/free_code.h"
+#include "object_layer/survey_queries.h"
 #include "support/memory_storage.h"
 
 using namespace ODM;
+using namespace std::string_literals;
 using namespace surveyjob::test;
 
 namespace {
@@ -106,11 +111,11 @@ TEST(CodeAttributeDescriptorTest, KeepsItsValuesInAContainer) {
   std::unique_ptr<GenericResultC> values = descriptor.peekValueContainer();
   EXPECT_STREQ(values->getResultType(), "CodeAttributeDescriptorC");
   EXPECT_EQ(values->getCapacity(), 15000U);
-  GenericResultC expected("CodeAttributeDescriptorC", 15000);
-  expected.setVariantIntern("_rf", number(1, 2));
-  expected.setVariantIntern("_0", number(8, 2));
-  expected.setVariantIntern("_1", number(9));
-  EXPECT_EQ(*values, expected);
+  EXPECT_EQ(stored(*values),
+            "\1\x18\0CodeAttributeDescriptorC\3\0"
+            "\2\0_0\5\2\x8\0\0\0"
+            "\2\0_1\5\0\x9\0\0\0"
+            "\3\0_rf\5\2\1\0\0\0"s);
 
   // What was read back contradicts itself: the second choice has no quantity.
   const d_ObjectC::ObjectIdC id;
@@ -244,6 +249,102 @@ TEST(CodeInstanceTest, IsFoundByItsOwner) {
   transaction.commit();
 }
 
+TEST(CodeInstanceTest, ItsValuesAreFoundByTheirDescriptors) {
+  MemoryStorages storages;
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  auto* const code = createObject<CodeDescriptorC>(&job.database);
+  auto* const instance = code->createCodeInstance(false);
+  CodeAttributeDescriptorC* descriptors[3];
+  for (auto*& descriptor : descriptors) {
+    descriptor = createObject<CodeAttributeDescriptorC>(&job.database);
+    descriptor->setCodeDescriptor(d_RefC<CodeDescriptorC>(code));
+  }
+  for (int i : {0, 1}) {
+    auto* const value = descriptors[i]->createAttributeInstance(false);
+    value->setCodeInstance(d_RefC<CodeInstanceC>(instance));
+    value->setAttributeValue(number(i));
+  }
+  transaction.checkpoint();
+  EXPECT_EQ(code->getCodeAttributeDescriptorSet().cardinality(), 3U);
+  EXPECT_EQ(instance->getCodeAttributeInstanceSet().cardinality(), 2U);
+  d_IteratorC<CodeAttributeInstanceC> iterator;
+  instance->getCodeAttributeInstanceSet().setupIterator(nullptr, iterator);
+  const auto find = [&](int i) {
+    return CodeAttributeInstanceSetC::FindByCodeAttributeDescriptor(
+        iterator, d_RefC<CodeAttributeDescriptorC>(descriptors[i]));
+  };
+  EXPECT_FALSE(find(2));
+  EXPECT_FALSE(iterator.not_done());
+  EXPECT_TRUE(find(1));  // from the beginning again
+  EXPECT_EQ(iterator.get_element()->getAttributeValue(), number(1));
+  transaction.commit();
+}
+
+// A stored value has no place for the database of what it refers to.
+TEST(CodeInstanceTest, ReferencesInValuesStayInTheirJob) {
+  MemoryStorages storages;
+  MemoryJob a(storages, "A");
+  MemoryJob b(storages, "B");
+  const auto featureIn = [](MemoryJob const& job) {
+    return VariantC(VariantTypes::VT_FeatureRef,
+                    d_Ref_AnyC(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 19, 5)));
+  };
+  CodeAttributeDescriptorC descriptor;
+  descriptor.setLastUsedValue(featureIn(a));
+  descriptor.append2ChoiceList(featureIn(a));
+  VariantC unbound = featureIn(a);
+  unbound.setDatabase({});
+  const CodeAttributeInstanceC instance(d_ObjectC::ObjectIdC(a.database.getRegistryHandle(), 30, 1),
+                                        {}, {}, unbound);
+
+  d_TransactionC transaction;
+  transaction.begin();
+  const auto storedIn = [&](MemoryJob& job) {
+    auto* const copy = createObject<CodeAttributeDescriptorC>(&job.database, descriptor);
+    auto* const value = createObject<CodeAttributeInstanceC>(&job.database, instance);
+    transaction.checkpoint();
+    VariantC item;
+    copy->getFirstChoiceListItem(item);
+    return std::vector{copy->getLastUsedValue().getFeatureRefVal().getObjectId().getUniqueId(),
+                       item.getFeatureRefVal().getObjectId().getUniqueId(),
+                       value->getAttributeValue().getFeatureRefVal().getObjectId().getUniqueId()};
+  };
+  EXPECT_EQ(storedIn(a), (std::vector<std::uint32_t>{5, 5, 5}));
+  EXPECT_EQ(storedIn(b), (std::vector<std::uint32_t>{0, 0, 0}));
+  transaction.commit();
+}
+
+TEST(FeatureResultTest, ASelectionKeepsToItsApplication) {
+  MemoryStorages storages;
+  teachSurveyQueries(storages);
+  storages.setFilterTest(1401, [](AnyFilterC const& filter, d_ObjectC const& object) {
+    return static_cast<FeatureResRolenameFilterC const&>(filter).getRolename() ==
+           std::string(static_cast<FeatureResultC const&>(object).getRoleName());
+  });
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  ApplicationC* const applications[] = {createObject<ApplicationC>(&job.database),
+                                        createObject<ApplicationC>(&job.database)};
+  for (auto const* application : applications) {
+    for (char const* role : {"axis", "edge", "edge"}) {
+      auto* const result = createObject<FeatureResultC>(&job.database);
+      result->setApplication(d_RefC<ApplicationC>(application));
+      result->setRoleName(role);
+    }
+  }
+  transaction.checkpoint();
+  FeatureResultSetC const& results = applications[0]->getFeatureResultSet();
+  FeatureResRolenameFilterC edges("edge");
+  FeatureResParentFilterC parent{d_RefC<ApplicationC>(applications[1])};
+  EXPECT_EQ(results.cardinality(), 3U);
+  EXPECT_EQ(results.count(&edges), 2U);
+  EXPECT_EQ(errorOf([&] { results.count(&parent); }), 20023U);
+  transaction.commit();
+}
+
 TEST(FeatureTest, KnowsItsRelationsOnBothSides) {
   MemoryStorages storages;
   MemoryJob job(storages);
@@ -288,6 +389,20 @@ TEST(FeatureFiltersTest, CheckWhatTheyAreGiven) {
   EXPECT_EQ(check(3, {1, 1, 0}, {1, 1, 0}), 0U);
   EXPECT_EQ(errorOf([] { FeatureDistanceSortFilterC({}, {}); }), 20001U);
   EXPECT_EQ(errorOf([] { FeatureTypeFilterC(3, false).getFeatureTypeAt(1); }), 20031U);
+}
+
+TEST(FeatureFiltersTest, AnApplicationIsFoundByItsNumber) {
+  const auto numbered = [](std::uint32_t number) {
+    return d_RefC<ApplicationC>(d_Ref_AnyC(d_ObjectC::ObjectIdC({}, 3, number)));
+  };
+  FeatureC feature;
+  EXPECT_TRUE(FeatureApplicationFilterC().meets_condition(&feature));
+  feature.setCreatorApplication(numbered(7));
+  EXPECT_FALSE(FeatureApplicationFilterC().meets_condition(&feature));
+  EXPECT_FALSE(FeatureApplicationFilterC(numbered(8)).meets_condition(&feature));
+  const FeatureApplicationFilterC filter(numbered(7));
+  EXPECT_TRUE(filter.meets_condition(&feature));
+  EXPECT_EQ(errorOf([&] { filter.meets_condition(static_cast<FeatureC*>(nullptr)); }), 20003U);
 }
 
 TEST(JobTest, ANewOneNeverEntersADatabase) {

@@ -100,7 +100,7 @@ public:
 
     ODM::d_TransactionC transaction;
     transaction.begin();
-    T* const stored = ODM::createObject<T>(&a.database);
+    T* const stored = ODM::createObject<T>(&a.database, T());  // a copy: a new job would not enter
     T* const copied = ODM::createObject<T>(&a.database, full);
     T* const imported = ODM::createObject<T>(&b.database, full);
     for (auto const& isNull : references_) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "object_layer/catalogue/job.h"
 #include "object_layer/core/database.h"
 #include "object_layer/core/filter.h"
 #include "object_layer/core/object.h"
@@ -22,9 +23,9 @@ struct Handle : API::BaseC {
 };
 
 struct Handles : testing::Test {
-  static constexpr HandleRole roles[] = {HandleRole::reference, HandleRole::extent,
-                                         HandleRole::iterator, HandleRole::sortCriterion,
-                                         HandleRole::filterList};
+  static constexpr HandleRole roles[] = {HandleRole::object,        HandleRole::reference,
+                                         HandleRole::extent,        HandleRole::iterator,
+                                         HandleRole::sortCriterion, HandleRole::filterList};
   Handles() {
     for (HandleRole role : roles) {
       setHandleMaker(role, [](std::uint32_t number, API::ImplObjectC* object) -> API::BaseC* {
@@ -73,6 +74,8 @@ TEST_F(Handles, AnObjectHasOneOfItsOwn) {
     EXPECT_EQ(SortCriterionC<FeatureC>().GetApiBase() == nullptr, false);
     EXPECT_EQ(DatabaseInfoC().GetApiBase(), nullptr);  // nobody makes handles for these
     EXPECT_EQ(living, 1);
+    const JobC job;  // has no class id, but a class
+    EXPECT_EQ(static_cast<Handle*>(job.GetApiBase())->number, 4u);
   }
   EXPECT_EQ(living, 0);
 }

@@ -216,7 +216,10 @@ CodeAttributeInstanceC* CodeAttributeDescriptorC::createAttributeInstance(
 }
 
 void CodeAttributeDescriptorC::listParts(PartsC& parts) {
-  parts.add(codeDescriptor_);
+  parts.add(codeDescriptor_, rangeFrom_, rangeTo_, default_, lastUsedValue_);
+  for (VariantC& item : choiceList_) {
+    parts.add(item);
+  }
 }
 
 bool CodeAttributeDescriptorParentFilterC::meets_condition(

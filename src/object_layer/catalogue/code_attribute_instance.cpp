@@ -9,6 +9,9 @@ CodeAttributeInstanceC::CodeAttributeInstanceC(ObjectIdC const& id,
                                                d_RefC<CodeInstanceC> const& codeInstance,
                                                VariantC const& value)
     : descriptor_(descriptor), codeInstance_(codeInstance), value_(value) {
+  if (value_.isReference()) {
+    value_.setDatabase(id.getDatabase());
+  }
   becomeStored(id);
 }
 
@@ -50,7 +53,7 @@ CodeAttributeInstanceC::checkComplianceWithDescriptor() const {
 }
 
 void CodeAttributeInstanceC::listParts(PartsC& parts) {
-  parts.add(descriptor_, codeInstance_);
+  parts.add(descriptor_, codeInstance_, value_);
 }
 
 bool CodeAttributeInstanceParentFilterC::meets_condition(

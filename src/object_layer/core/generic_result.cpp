@@ -200,11 +200,7 @@ void GenericResultC::deserialize(InStreamC& stream) {
 
 void GenericResultC::resolveReferences(d_ObjectC::ObjectIdC const& owner) {
   for (auto& [key, value] : pairs_) {
-    if (!value.isReference())
-      continue;
-    const d_ObjectC::ObjectIdC referenced(value.getDatabase(), 0, 0);
-    if (!owner.sameDatabaseOrUnset(referenced))
-      value.clearReference();
+    value.resolveReference(owner);
   }
 }
 

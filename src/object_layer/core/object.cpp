@@ -5,6 +5,7 @@
 #include "object_layer/core/database.h"
 #include "object_layer/core/generic_result.h"
 #include "object_layer/core/transaction.h"
+#include "object_layer/core/variant.h"
 
 namespace ODM {
 
@@ -34,6 +35,7 @@ private:
       result->resolveReferences(owner_);
     }
   }
+  void take(VariantC& value) override { value.resolveReference(owner_); }
 
   d_ObjectC::ObjectIdC const& owner_;
 };
@@ -67,10 +69,6 @@ d_ObjectC::~d_ObjectC() {
   if (transaction_ != nullptr) {
     transaction_->forgetObject(this);
   }
-}
-
-API::BaseC* d_ObjectC::GetApiBase() const {
-  return apiHandle(*this, HandleRole::object, id_.getClassId());
 }
 
 void d_ObjectC::becomeStored(ObjectIdC const& id) {

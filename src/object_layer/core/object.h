@@ -22,8 +22,9 @@ class d_Ref_AnyC;
 class d_TransactionC;
 class GenericResultC;
 class OwnedResultC;
+class VariantC;
 
-// Takes what an object lists: its stored references and its generic results.
+// Takes what an object lists: its stored references, its generic results and its single values.
 class PartsC {
 public:
   template <class... Parts>
@@ -35,6 +36,7 @@ protected:
   ~PartsC() = default;
   virtual void take(d_Ref_AnyC& reference) = 0;
   virtual void take(GenericResultC* result) = 0;  // null for an object without one
+  virtual void take(VariantC&) {}                 // it may hold a reference
   void take(OwnedResultC& result);
 };
 
@@ -77,7 +79,6 @@ public:
 
   // Leaves the transaction that holds the object; registers nothing.
   ~d_ObjectC() override;
-  API::BaseC* GetApiBase() const override;
 
   // Every setter calls it before it changes anything. 20047 for a clean object outside an active
   // transaction.
@@ -93,9 +94,10 @@ public:
   State getState() const { return state_; }
   bool belongsToSameDB(d_Ref_AnyC const& reference) const;
 
-  // Names all references and generic results that are stored with the object.
+  // Names all references, generic results and single values that are stored with the object.
   virtual void listParts(PartsC& parts);
-  // Before the object is written: its references learn the numbers of objects written before it.
+  // Before the object is written: its references learn the numbers of objects written before it,
+  // and its values lose references into other databases, whose stored form names none.
   void refreshReferenceIds();
   // Points references to the one object to the other one, without marking anything.
   void replaceReference(ObjectIdC const& from, d_Ref_AnyC const& to);

@@ -1,8 +1,8 @@
 // What the persistent classes share: attributes that check what they are given, generic results
 // that belong to an object, sets of children, and the frame of filters.
 //
-// A class derives from PersistentC, lists its references and results in listParts, and has setters
-// of one line:
+// A class derives from PersistentC, lists its references, results and single values in listParts,
+// and has setters of one line:
 //
 //   void AbstractPointC::setPointId(wchar_t const* id) { setText(pointId_, id); }
 #pragma once
@@ -51,6 +51,9 @@ inline std::uint32_t modifiedFlags(std::uint32_t flags, std::uint32_t set, std::
 template <class T>
 class PersistentC : public d_ObjectC {
 public:
+  API::BaseC* GetApiBase() const override {
+    return apiHandle(*this, HandleRole::object, ClassTraits<T>::id);
+  }
   d_ObjectC* clone() const override { return new T(static_cast<T const&>(*this)); }
 
 protected:

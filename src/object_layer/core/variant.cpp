@@ -153,9 +153,11 @@ d_RefC<FeatureC> VariantC::getFeatureRefVal() const {
   return d_RefC<FeatureC>(getReference(VT_FeatureRef));
 }
 
-void VariantC::clearReference() {
-  bits_ = 0;
-  database_.release();
+void VariantC::resolveReference(d_ObjectC::ObjectIdC const& owner) {
+  if (isReference() && !owner.sameDatabaseOrUnset(d_ObjectC::ObjectIdC(database_, 0, 0))) {
+    bits_ = 0;
+    database_.release();
+  }
 }
 
 std::uint32_t VariantC::getPayloadSize() const {

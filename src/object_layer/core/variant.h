@@ -98,8 +98,8 @@ public:
   DatabaseRegistryHandleC const& getDatabase() const { return database_; }
   // The stored form names no database: whoever reads a reference supplies it.
   void setDatabase(DatabaseRegistryHandleC const& database) { database_ = database; }
-  // Makes a reference value a null reference.
-  void clearReference();
+  // Makes a reference into another database than the owner's a null reference.
+  void resolveReference(d_ObjectC::ObjectIdC const& owner);
 
   // The size of the stored form in bytes.
   std::uint32_t getPayloadSize() const;
