@@ -584,8 +584,8 @@ short KV7_ReadMDBRecord(short handle, const KV7_MDB_RECNUM& link, SDI::GPSMeasDa
 short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t task);
 short KV7_Update(short handle, KV7_FEATURE& feature, std::uint32_t task);
 short KV7_DelByKey(short handle, KV7_FEATURE& feature, std::uint32_t task);
-/// With KV7_KEYTYPE::Spatial the rectangles of the feature filter begin a search on the map, as for
-/// points.
+/// These two free the variable-length part that the feature still holds. With KV7_KEYTYPE::Spatial
+/// the rectangles of the feature filter begin a search on the map, as for points.
 short KV7_Find(short handle, KV7_FEATURE& feature, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
                KV7_COMPTYPE comparison, std::uint32_t scanAllowance);
 short KV7_Read(short handle, KV7_FEATURE& feature, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,

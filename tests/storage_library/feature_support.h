@@ -10,6 +10,8 @@
 //   "A{BC}D"          a curve
 #pragma once
 
+#include <surveyjob/values.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>

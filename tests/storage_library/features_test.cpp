@@ -1,7 +1,5 @@
 // Features with their geometries: stored, read, found, changed and deleted; what a failing disk
 // leaves; and what the filter lets pass.
-#include <surveyjob/values.h>
-
 #include <functional>
 #include <random>
 
@@ -92,6 +90,8 @@ TEST_F(Features, EveryTypeComesBackAsItWas) {
     KV7_FEATURE found = read(added.key);
     EXPECT_EQ(found.creationTime, 7);
     EXPECT_STREQ(static_cast<const char*>(found.blob), "result");
+    KV7_ITERATORSTATE state = {.recordNumber = added.key, .index = 19};
+    EXPECT_EQ(KV7_Read(job, found, state, Current, 0), KV7_OK);  // replaces the result
     EXPECT_EQ(KV7_FreeBlobMemory(job, found), KV7_OK);
     EXPECT_EQ(found.GetGeometryType(), geometry ? geometry->GetGeometryType() : 0);
     EXPECT_EQ(found.geometryType, static_cast<std::uint32_t>(found.GetGeometryType()));
@@ -194,6 +194,15 @@ TEST_F(Features, ALargeLineHasItsSegmentsBesideTheRecord) {
   EXPECT_GT(full, empty + 30'000);
   EXPECT_EQ(heightOf(line.key, largeLine), 5);
   EXPECT_EQ(onMap(job, everywhere).size(), 2U);
+
+  const GMP::RefCountPtrC<GMP::Polyline3DC> road = new GMP::Polyline3DC(referenceOf(3, 1).get());
+  static_cast<GMP::Polyline2DC&>(*road) = *longLine(largeLine, 7);
+  *road->GetVerticalAlignment() = *longLine(9, 8);
+  KV7_FEATURE third = feature("road", road.get());
+  ASSERT_EQ(KV7_Add(job, third, 0), KV7_OK);
+  EXPECT_TRUE(third.GetData()->verticalAlignment);
+  EXPECT_EQ(storedForm(geometryOf(read(third.key))), storedForm(road.get()));
+  ASSERT_EQ(KV7_DelByKey(job, third, 0), KV7_OK);
 
   // Renaming it writes the segments anew, and then frees the old ones.
   std::vector<std::pair<std::uint64_t, std::uint64_t>> sizes;
@@ -317,6 +326,15 @@ TEST_F(Features, TheReferenceIsThatOfTheJobNow) {
   EXPECT_FALSE(reference(world)->GetReferenceEllipsoid());
   EXPECT_EQ(onMap(job, area(0, 0, 1, 1, 3, 2)), Numbers{grid});
   EXPECT_EQ(onMap(job, area(0, 0, 1, 1, 2, 0)), Numbers{world});
+
+  KV7_FEATURE moved = read(world);  // from one tree to another
+  group = new GMP::MultipointC;
+  group->AddPoints(point);
+  group->SetSpatialReference(referenceOf(3, 2).get());
+  EXPECT_EQ(moved.SetGeometry(group.get()), KV7_OK);
+  EXPECT_EQ(KV7_Update(job, moved, 0), KV7_OK);
+  EXPECT_EQ(onMap(job, area(0, 0, 1, 1, 3, 2)), (Numbers{grid, world}));
+  EXPECT_EQ(onMap(job, area(0, 0, 1, 1, 2, 0)), Numbers{});
 }
 
 TEST_F(Features, LockedOnesFollowTheirPointsWhenTheyAreRead) {
@@ -449,6 +467,11 @@ TEST_F(Features, ADamagedPartCostsOnlyItsOwnGeometry) {
   EXPECT_EQ(KV7_Update(handle, found, 0), KV7_INVALID_DATA);  // or it would lose its geometry
   EXPECT_STREQ(read(broken, handle).FeatId, "broken");
   EXPECT_EQ(onMap(handle, everywhere), Numbers{sound});
+  KV7_FEATUREFILTER filter;  // read in order, it is in every area
+  filter.rectangles[0] = area(1e5, 1e5, 2e5, 2e5);
+  EXPECT_EQ(KV7_SetFilter(handle, filter), KV7_OK);
+  EXPECT_EQ(walk(handle, KV7_KEYTYPE::FeatureNumber), Numbers{broken});
+  EXPECT_EQ(KV7_SetFeatureFilterActive(handle, 0), KV7_OK);
 
   EXPECT_EQ(found.SetGeometry(longLine(4, 3).get()), KV7_OK);
   EXPECT_EQ(KV7_Update(handle, found, 0), KV7_OK);
@@ -469,6 +492,36 @@ TEST_F(Features, WithoutTheMapItIsBuiltAnewLater) {
 }
 
 // ---- The map and the filter
+
+TEST_F(Features, AnObjectWithoutARecordHidesNoOther) {
+  for (int i = 0; i < 150; ++i) {
+    addFeature("F" + std::to_string(i), longLine(2, i).get());
+  }
+  const std::uint32_t last = addFeature("last", longLine(2, 150).get());
+  ASSERT_EQ(onMap(job, everywhere).size(), 151U);
+  EXPECT_EQ(storage::onJob(job,
+                           [&](storage::Job& in) {
+                             storage::Status status = storage::Status::ok;
+                             IDX_FILE& file = in.file(16);
+                             for (file.currentRecord = 1;
+                                  status == storage::Status::ok && file.currentRecord < last;) {
+                               const std::uint32_t number = file.currentRecord;
+                               status = KV7_DeleteCurrent(
+                                   in, *storage::recordClass(KV7_RECTYPE::Feature));
+                               file.currentRecord = number + 1;
+                             }
+                             return status;
+                           }),
+            KV7_OK);
+  KV7_FEATUREFILTER filter;
+  filter.rectangles[0] = everywhere;
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_FEATURE found;
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Find(job, found, state, KV7_KEYTYPE::Spatial, Equal, 0), KV7_OK);
+  EXPECT_EQ(KV7_Read(job, found, state, First, 1), KV7_OK);
+  EXPECT_EQ(found.key, last);
+}
 
 TEST_F(Features, TheFilterSelectsTheSameInOrderAndOnTheMap) {
   std::mt19937 random(7);

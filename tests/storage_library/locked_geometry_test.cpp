@@ -1,7 +1,5 @@
 // Lines, areas and groups that follow their survey points: what becomes of each kind of segment
 // when points have moved, lost their position or are gone.
-#include <surveyjob/values.h>
-
 #include "storage_library/feature_support.h"
 
 namespace surveyjob::test {

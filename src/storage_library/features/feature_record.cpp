@@ -138,6 +138,7 @@ namespace surveyjob::storage {
 
 void giveTo(Job& job, StoredRecord& record, KV7_FEATURE& feature) {
   KV7_FEATUREDATA& plain = feature;
+  std::free(plain.blob);  // as an assignment does: no two features share one
   record.giveTo(&plain);
   FeatureDataC* data = feature.GetData();
   if (!data) {

@@ -1,0 +1,90 @@
+// Processes that die while they change features.
+#include "storage_library/feature_support.h"
+
+namespace surveyjob::test {
+namespace {
+
+using Numbers = std::vector<std::uint32_t>;
+
+constexpr int updates = 4;
+
+/// Large and small ones in turn: a geometry moves out of its record and back.
+GMP::RefCountPtrC<GMP::Polyline2DC> lineOf(std::uint64_t version) {
+  return longLine(version % 3 == 0 ? 3 : largeLine, static_cast<double>(version));
+}
+
+short openJob(const std::string& directory) {
+  EXPECT_EQ(KV7_Init(INIT_MODE::Normal), KV7_OK);
+  EXPECT_EQ(KV7_SetWorkDB(directory.c_str()), KV7_OK);
+  KV7_PROJECT project;
+  setText(project.name, "Job");
+  short handle = 0;
+  EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), KV7_OK);
+  return handle;
+}
+
+const ChildProgram writer("writer of features", [](ChildContext& context) {
+  const short job = openJob(context.arguments[0]);
+  KV7_FEATURE feature;
+  setText(feature.FeatId, "line");
+  feature.key = static_cast<std::uint32_t>(std::stoul(context.arguments[1]));
+  const std::uint64_t version = std::stoull(context.arguments[2]);
+  for (int i = 1; i <= updates; ++i) {
+    feature.SetGeometry(lineOf(version + i).get());
+    EXPECT_EQ(KV7_Update(job, feature, 0), KV7_OK);
+    ++context.counters[0];
+  }
+  KV7_FEATURE second;
+  setText(second.FeatId, "second");
+  second.SetGeometry(lineOf(1).get());
+  EXPECT_EQ(KV7_Add(job, second, 0), KV7_OK);
+  EXPECT_EQ(KV7_DelByKey(job, second, 0), KV7_OK);
+  EXPECT_EQ(KV7_Close(job), KV7_OK);
+  return 0;
+});
+
+using FeaturesCrash = FeatureTest;
+
+TEST_F(FeaturesCrash, AKilledWriterLeavesTheOldGeometryOrTheNewOne) {
+  const std::uint32_t number = addFeature("line", lineOf(0).get());
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  std::uint64_t version = 0;
+  bool isDone = false;
+  int kills = 0;
+  for (std::uint64_t call = 1; !isDone; call += 2) {
+    SCOPED_TRACE(call);
+    ChildProcess child(writer, {directory, std::to_string(number), std::to_string(version)},
+                       {call, static_cast<std::uint32_t>(call)});
+    isDone = child.wait() == 0;
+    kills += isDone ? 0 : 1;
+
+    const short handle = openJob(directory);
+    const Geometry geometry = geometryOf(read(number, handle));
+    const auto* line = dynamic_cast<const GMP::Polyline2DC*>(geometry.get());
+    ASSERT_TRUE(line);
+    const auto stored = static_cast<std::uint64_t>(line->GetToPoint()->GetVertex().GetY());
+    const std::uint64_t known = version + child.counter(0);
+    ASSERT_GE(stored, known);
+    ASSERT_LE(stored, known + (child.counter(0) < updates ? 1 : 0));
+    ASSERT_EQ(line->GetSegmentCount(), lineOf(stored)->GetSegmentCount());
+    version = stored;
+
+    Numbers all = walk(handle, KV7_KEYTYPE::FeatureNumber);
+    ASSERT_EQ(onMap(handle, area(-1e6, -1e6, 1e6, 1e6)), all);
+    const auto height = static_cast<double>(stored);
+    const Numbers there = onMap(handle, area(0, height - 0.1, 1, height + 0.1));
+    ASSERT_EQ(std::ranges::count(there, number), 1);
+    ASSERT_LE(all.size(), 2U);
+    if (all.size() == 2) {
+      KV7_FEATURE second = read(all[0] == number ? all[1] : all[0], handle);
+      Geometry whole;
+      ASSERT_EQ(second.GetGeometry(whole), KV7_OK);
+      ASSERT_EQ(KV7_DelByKey(handle, second, 0), KV7_OK);
+    }
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+  EXPECT_GT(kills, 20);
+}
+
+}  // namespace
+}  // namespace surveyjob::test
