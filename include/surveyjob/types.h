@@ -274,12 +274,12 @@ struct MixedLogIteratorTypes {
 
 struct AverageManagerTypes {
   struct CalcInfoT {
-    std::uint32_t entries = 0;           // in the list
-    std::uint32_t used = 0;              // took part in the mean
-    std::uint32_t withinLimits = 0;      // of those
-    std::uint32_t datumKinds = 0;        // different ones among those used
-    std::uint32_t systemKinds = 0;       // the same
-    std::uint32_t calculationSteps = 0;  // passes of the calculation
+    std::uint32_t ulNumEntries = 0;       // in the list
+    std::uint32_t ulNumUsed = 0;          // took part in the mean
+    std::uint32_t ulNumWithinLimits = 0;  // of those
+    std::uint32_t ulNumDatumKinds = 0;    // different ones among those used
+    std::uint32_t ulNumSystemKinds = 0;   // the same
+    std::uint32_t ulNumIterations = 0;    // passes of the calculation
   };
 };
 

@@ -1,0 +1,240 @@
+// The stored side of the averaging: which points are averaged, and the average point of a point id.
+#include "object_layer/averaging/average_manager.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "object_layer/core/transaction.h"
+#include "object_layer/survey/abstract_point.h"
+
+namespace ODM {
+
+namespace {
+
+// The technical points of a point id with positions of certain classes, without those that were
+// deleted from the log; of one system only, if there is one.
+class PointQueryC {
+public:
+  PointQueryC(d_DatabaseC* database, wchar_t const* pointId, std::uint32_t classes,
+              std::optional<TechPointCoordinateSystemFilterC> const& system)
+      : id_(pointId, false), classes_(classes), system_(system) {
+    filters_.appendFilter(&id_);
+    filters_.appendFilter(&classes_);
+    filters_.appendFilter(&status_);
+    if (system_) {
+      filters_.appendFilter(&*system_);
+    }
+    constexpr std::uint32_t byPointId = 1;
+    const SortCriterionC<TechnicalPointC> order(SO_Ascending, byPointId);
+    d_ExtentC<TechnicalPointC>(database).select(&filters_, &order, points_);
+  }
+  PointQueryC(PointQueryC const&) = delete;
+
+  bool next(d_RefC<TechnicalPointC>& point) { return points_.next(point); }
+
+private:
+  TechPointIdFilterC id_;
+  TechPointCoordinateClassFilterC classes_;
+  TechPointStatusFilterC status_;
+  std::optional<TechPointCoordinateSystemFilterC> system_;
+  FilterListC<TechnicalPointC> filters_;
+  d_IteratorC<TechnicalPointC> points_;
+};
+
+// 20014 for a point without abstract point.
+wchar_t const* pointIdOf(TechnicalPointC const& point) {
+  AbstractPointC const* const abstractPoint = point.getAbstractPoint().ptr();
+  if (abstractPoint == nullptr) {
+    raise(20014);
+  }
+  return abstractPoint->getPointId();
+}
+
+template <class Work>
+void emptyOnError(AveragePointListI& list, Work work) {
+  try {
+    work();
+  } catch (...) {
+    list.removeAll();
+    throw;
+  }
+}
+
+}  // namespace
+
+AverageManagerC::~AverageManagerC() = default;
+
+API::BaseC* AverageManagerC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::averageManager);
+}
+
+d_RefC<TechnicalPointC> AverageManagerC::getAveragePoint(d_DatabaseC* database,
+                                                         TechnicalPointC const* point) const {
+  requiredObject(database);
+  return getAveragePoint(database, pointIdOf(requiredObject(point)), point->getPosition().system);
+}
+
+d_RefC<TechnicalPointC> AverageManagerC::getAveragePoint(
+    d_DatabaseC* database, wchar_t const* pointId, CoordinateReferenceSystemC const& system) const {
+  requiredObject(database);
+  if (requiredObject(pointId) == L'\0') {  // would be no restriction
+    return {};
+  }
+  std::optional<TechPointCoordinateSystemFilterC> systemFilter;
+  if (homogeneous_) {
+    systemFilter.emplace(system, false, false, false);
+  }
+  d_RefC<TechnicalPointC> averagePoint;
+  PointQueryC(database, pointId, TechPointCoordinateClassFilterC::averages, systemFilter)
+      .next(averagePoint);
+  return averagePoint;
+}
+
+std::uint32_t AverageManagerC::buildAvrgPointList(
+    d_DatabaseC* database, TechnicalPointC const* point, AveragePointListI* list,
+    bool includeExcluded, TechPointCoordinateSystemFilterC const* constraints,
+    bool markOutside) const {
+  requiredObject(database);
+  requiredObject(point);
+  requiredObject(list);
+  wchar_t const* const pointId = pointIdOf(*point);
+  if (*pointId == L'\0') {  // would be no restriction
+    return list->getSize();
+  }
+  std::optional<TechPointCoordinateSystemFilterC> system;
+  if (constraints != nullptr) {
+    system = *constraints;
+  } else if (homogeneous_) {
+    system.emplace(point->getPosition().system, false, false, false);
+  }
+
+  std::vector<std::unique_ptr<AveragePointListEntryC>> entries;
+  PointQueryC points(database, pointId, TechPointCoordinateClassFilterC::toBeAveraged,
+                     markOutside ? std::nullopt : system);
+  for (d_RefC<TechnicalPointC> each; points.next(each);) {
+    TechnicalPointC const* const measured = each.ptr();
+    if (measured == nullptr) {
+      continue;  // deleted in this transaction
+    }
+    auto entry = std::make_unique<AveragePointListEntryC>(measured);
+    if (!includeExcluded && (entry->pointStatus & AveragePointListEntryC::excluded) != 0) {
+      continue;
+    }
+    if (markOutside && system && !system->meets_condition(measured)) {
+      entry->internalState |= AveragePointListEntryC::outsideConstraints;
+    }
+    entries.push_back(std::move(entry));
+  }
+  std::stable_sort(entries.begin(), entries.end(), [](auto const& left, auto const& right) {
+    return left->timeStamp > right->timeStamp;
+  });
+  for (auto& entry : entries) {
+    list->addEntry(entry.get());
+    entry.release();
+  }
+  return list->getSize();
+}
+
+std::uint32_t AverageManagerC::countEntriesWithModifiedStatus(AveragePointListI* list) const {
+  const auto entries = entriesOf(list);
+  return static_cast<std::uint32_t>(
+      std::count_if(entries.begin(), entries.end(), [](AveragePointListEntryC const* entry) {
+        return entry->differsTempStatusFromOrigStatus();
+      }));
+}
+
+std::uint32_t AverageManagerC::transferTempStatusToTechPoints(AveragePointListI* list) const {
+  std::uint32_t changed = 0;
+  for (AveragePointListEntryC const* entry : entriesOf(list)) {
+    if (entry->differsTempStatusFromOrigStatus()) {
+      TechnicalPointC& point = requiredObject(entry->technicalPoint.ptr());
+      point.modifyAveragingStatus(0, point.getAveragingStatus());
+      point.modifyAveragingStatus(entry->tempStatus, 0);
+      ++changed;
+    }
+  }
+  return changed;
+}
+
+bool AverageManagerC::collect(TechnicalPointC const& point, d_RefC<TechnicalPointC>& averagePoint) {
+  averagePoint = getAveragePoint(database_, &point);
+  const std::uint32_t size =
+      buildAvrgPointList(database_, &point, list_, false, constraints_, false);
+  return size >= (averagePoint.hasUniqueId() ? 1U : 2U);
+}
+
+CoordinateReferenceSystemC AverageManagerC::chooseTarget(
+    CoordinateReferenceSystemC const& pointSystem) const {
+  return homogeneous_ ? pointSystem : autoDetermineTargetCRS(list_, constraints_);
+}
+
+d_RefC<TechnicalPointC> AverageManagerC::maintainAveragePoint(d_RefC<TechnicalPointC> point) {
+  requiredObject(database_);
+  if (!point.hasUniqueId()) {
+    raise(20013);
+  }
+  requiredObject(list_);
+  requiredObject(prototype_);
+  list_->removeAll();
+
+  // The point ends with the transaction that reads it.
+  d_TransactionC transaction;
+  d_RefC<TechnicalPointC> averagePoint;
+  d_RefC<AbstractPointC> abstractPoint;
+  CoordinateReferenceSystemC system;
+  bool isEnough = false;
+  emptyOnError(*list_, [&] {
+    transaction.begin(false, true);
+    TechnicalPointC const& measured = requiredObject(point.ptr());
+    abstractPoint = measured.getAbstractPoint();
+    system = measured.getPosition().system;
+    isEnough = collect(measured, averagePoint);
+  });
+  if (isEnough) {
+    system = chooseTarget(system);  // the constraints look at the points
+  }
+  emptyOnError(*list_, [&] { transaction.abort(); });
+
+  PositionC mean;
+  if (isEnough) {
+    homogenizeAvrgPointList(list_, system);
+    isEnough = calculateAveragePosition(list_, &mean, nullptr);
+  }
+  if (isEnough) {
+    transaction.begin();
+    TechnicalPointC* average = nullptr;
+    if (averagePoint.hasUniqueId()) {
+      average = &requiredObject(averagePoint.ptr());
+    } else {
+      average = createObject<TechnicalPointC>(database_, *prototype_);
+      average->setAbstractPoint(abstractPoint);
+      average->setTimeStamp(requiredObject(list_->getFirstEntry()).timeStamp);
+    }
+    mean.coordinateClass = averageClass;
+    average->setPosition(mean);
+    transaction.checkpoint();
+    averagePoint = average;
+    transaction.commit();
+  }
+  list_->removeAll();
+  return averagePoint;
+}
+
+void AverageManagerC::recalcAveragePosition(TechnicalPointC const& point, PositionC* result,
+                                            CalcInfoT* info) {
+  requiredObject(database_);
+  requiredObject(list_);
+  requiredObject(prototype_);
+  requiredObject(result);
+  list_->removeAll();
+  emptyOnError(*list_, [&] {
+    d_RefC<TechnicalPointC> averagePoint;
+    if (collect(point, averagePoint)) {
+      homogenizeAvrgPointList(list_, chooseTarget(point.getPosition().system));
+      calculateAveragePosition(list_, result, info);
+    }
+  });
+  list_->removeAll();
+}
+
+}  // namespace ODM

@@ -1,0 +1,34 @@
+// Conversions of positions for the averaging: a failure is an answer, not an error.
+#pragma once
+
+#include <surveyjob/converter.h>
+#include <surveyjob/values.h>
+
+namespace ODM {
+
+// The numbers of coordinate systems that the averaging treats in a way of their own.
+struct SystemKinds {
+  enum : CoordinateReferenceSystemC::CoordSystemKindT {
+    unset,
+    cartesian,
+    ellipsoidal,
+    grid,
+    heightOnly
+  };
+};
+
+inline bool hasPlanimetry(PositionC const& position) {
+  return position.getNumOfDimensions() >= 2;
+}
+inline bool hasHeight(PositionC const& position) {
+  return (position.getNumOfDimensions() & 1) != 0;
+}
+
+// False, with the destination as it was, when the position can't be converted.
+bool convertPosition(CVT::ConverterC& converter, PositionC const& source,
+                     CoordinateReferenceSystemC const& target, PositionC& destination);
+// The same without the height.
+bool convertPlanimetry(CVT::ConverterC& converter, PositionC const& source,
+                       CoordinateReferenceSystemC const& target, PositionC& destination);
+
+}  // namespace ODM
