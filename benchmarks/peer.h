@@ -8,6 +8,7 @@
 //   });
 #pragma once
 
+#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <string>
@@ -33,6 +34,23 @@ double nanosecondsEach(int count, Work work) {
   }
   const std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
   return taken.count() / count;
+}
+
+/// What one call of each takes. They take turns, `turn` calls at a time, so that whatever else the
+/// machine and its disk do meanwhile slows both.
+struct Pair {
+  double ours;
+  double peer;
+};
+template <typename Ours, typename Peer>
+Pair nanosecondsSideBySide(int count, int turn, Ours ours, Peer peer) {
+  Pair sum{0, 0};
+  for (int i = 0; i < count; i += turn) {
+    const int calls = std::min(turn, count - i);
+    sum.ours += calls * nanosecondsEach(calls, [&](int k) { ours(i + k); });
+    sum.peer += calls * nanosecondsEach(calls, [&](int k) { peer(i + k); });
+  }
+  return {sum.ours / count, sum.peer / count};
 }
 
 /// The folder for the files of benchmarks, with a closing `/`; empty at first, removed at the end.
