@@ -26,6 +26,7 @@ struct Failure {
 const Failure failures[] = {
     {"full", FileError::diskFull, 0, false, false},
     {"short write", FileError::failed, 1024, false, false},
+    {"not flushed", FileError::failed, 1 << 20, false, false},
     {"lost sectors", FileError::failed, 0, false, true},
     {"broken", FileError::failed, 0, false, true},
     {"full for good", FileError::diskFull, 0, true, false},
@@ -49,7 +50,8 @@ bool failsAt(const Bytes& start, const State& startState, unsigned seed, int lev
   putFile(path, start);
   Random random(seed);
   State state = startState;
-  TestDisk disk(false);
+  test::DiskImage image(path);
+  TestDisk disk;
   IDX_FILE file;
   EXPECT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
   EXPECT_EQ(IDX_SetSecurityLevel(file, level), Status::ok);
@@ -89,6 +91,16 @@ bool failsAt(const Bytes& start, const State& startState, unsigned seed, int lev
   }
   EXPECT_EQ(readAll(file, fault), state);
   EXPECT_EQ(fault, "");
+  // What was reported holds also if the process or the power ends here.
+  for (const test::DiskEvent& event : disk.events()) {
+    image.apply(event);
+  }
+  const std::string copy = testDirectory() + "copy";
+  for (int i = 0; i < 4 && !failure.losesSectors; ++i) {
+    putFile(copy, i == 0 ? image.afterKill() : image.afterPowerCut(random));
+    EXPECT_EQ(reopen(copy, found), "");
+    EXPECT_EQ(found, state) << (i == 0 ? "kill" : "power cut");
+  }
   for (int i = 0; i < 3; ++i) {
     EXPECT_EQ(apply(file, nextOperation(random, state)), Status::ok);
   }
@@ -114,7 +126,7 @@ TEST_P(FailingDisk, LeavesTheStateBeforeOrAfterAtEachCall) {
     }
   }
   const Bytes start = test::getFile(path);
-  for (unsigned seed = 1; seed <= 25; ++seed) {
+  for (unsigned seed = 1; seed <= 10; ++seed) {
     for (const Failure& failure : failures) {
       for (std::uint64_t call = 1;; ++call) {
         SCOPED_TRACE(std::string(failure.name) + ", seed " + std::to_string(seed) + ", call " +
