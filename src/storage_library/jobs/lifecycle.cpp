@@ -225,8 +225,7 @@ short KV7_Close(short handle) {
 short KV7_CloseAllPrjFiles(short handle) {
   return onLibrary([&] {
     Job* job = nullptr;
-    const Status status =
-        handle == 0 ? KV7_SelectCoordSysDb(0, job) : KV7_SelectDatabase(handle, job);
+    const Status status = KV7_SelectDatabase(handle, job);
     return status == Status::ok ? job->closeFiles() : status;
   });
 }
