@@ -20,7 +20,8 @@ namespace {
 
 bool passesId(TechPointIdFilterC const& filter, TechnicalPointC const& point) {
   const std::wstring comparison = filter.getComparisonString();
-  return comparison == L"*" || comparison == point.getAbstractPoint()->getPointId();
+  return comparison.empty() || comparison == L"*" ||
+         comparison == point.getAbstractPoint()->getPointId();
 }
 
 bool passesStatus(TechPointStatusFilterC const& filter, TechnicalPointC const& point) {

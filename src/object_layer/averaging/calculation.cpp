@@ -28,14 +28,14 @@ bool isFinite(PositionC const& position) {
          (!hasHeight(position) || std::isfinite(point.z));
 }
 
-bool isAvailable(Entry const& entry) {
+bool isAvailable(Entry const* entry) {
   constexpr std::uint32_t unavailable =
       Entry::outsideConstraints | Entry::notConverted | Entry::notComparable;
-  return (entry.internalState & unavailable) == 0 && isFinite(entry.homogenisedPosition);
+  return (entry->internalState & unavailable) == 0 && isFinite(entry->homogenisedPosition);
 }
 
 bool isUsed(Entry const* entry) {
-  return isAvailable(*entry) && (entry->tempStatus & Entry::excluded) == 0;
+  return isAvailable(entry) && (entry->tempStatus & Entry::excluded) == 0;
 }
 
 bool isForced(Entry const* entry) {
@@ -223,8 +223,7 @@ private:
 
   // Looks for a centre around which the entries can be compared.
   bool prepareComparison() {
-    const Entries available =
-        select(entries_, [](Entry const* entry) { return isAvailable(*entry); });
+    const Entries available = select(entries_, isAvailable);
     for (Entry const* centre : available) {
       comparison_.centreOn(centre->homogenisedPosition);
       std::size_t converted = 0;
@@ -342,13 +341,14 @@ private:
     mean_.point.z = hasHeight(mean_) ? calculators_[2]->getMean() : 0;
   }
 
-  // The entries that are near enough to the position. Forced ones may be spared the test.
+  // The entries that are near enough to the position: none to one that can't be compared. Forced
+  // ones may be spared the test.
   Entries withinLimits(PositionC const& position, Entries const& entries, bool spareForced) {
     PositionC centre;
-    comparison_.convert(position, centre);
+    const bool isComparable = comparison_.convert(position, centre);
     return select(entries, [&](Entry const* entry) {
       return (spareForced && isForced(entry)) ||
-             (!isTooFar(centre, *entry) &&
+             (isComparable && !isTooFar(centre, *entry) &&
               !(centre.system.heightKind != 0 && isTooHighOrLow(centre, *entry)));
     });
   }
@@ -389,11 +389,10 @@ private:
   // An entry is compared with the mean in what both of them have.
   void storeResiduals() {
     PositionC centre;
-    comparison_.convert(mean_, centre);
-    for (Entry* entry : entries_) {
-      if (!isAvailable(*entry)) {
-        continue;
-      }
+    if (!comparison_.convert(mean_, centre)) {
+      return;
+    }
+    for (Entry* entry : select(entries_, isAvailable)) {
       if (hasPlanimetry(mean_) && hasPlanimetry(entry->homogenisedPosition)) {
         entry->diffPos = std::sqrt(squaredDistance(centre, entry->cachePosition));
         calculators_[0]->storeResidual(mean_, *entry);

@@ -58,7 +58,6 @@ void normalise(CoordinateQualityC& quality, std::uint32_t dimensions, std::uint3
     q = QMatrixC(q.q11 / variance, 0, 0, q.q22 / variance, 0, q.q33 / variance);
     quality.standardDeviation = std::sqrt(variance);
   }
-  q.q12 = q.q13 = q.q23 = 0;
 }
 
 }  // namespace
@@ -66,10 +65,8 @@ void normalise(CoordinateQualityC& quality, std::uint32_t dimensions, std::uint3
 void setMeanQuality(PositionC& mean, PositionC const& compared, AvrgOrdCalculatorC const& first,
                     AvrgOrdCalculatorC const& second, AvrgOrdCalculatorC const& third,
                     Entries const& entries) {
-  CoordinateQualityC quality = compared.quality;
-  quality.flags = 0;
+  CoordinateQualityC quality;
   QMatrixC& q = quality.cofactors;
-  q.q11 = q.q22 = q.q33 = 0;
   if (hasPlanimetry(mean)) {
     if (first.getCount() != 1) {
       q.q11 = static_cast<float>(first.getVarianceOfMean(compared));
