@@ -39,150 +39,86 @@ std::string statesOf(AveragePointListI& list) {
   return states;
 }
 
+// The outcome: the result states, how many entries are used, the iterations.
+void expectMean(char const* name, std::vector<MeasuredPoint> const& points,
+                CoordinatePointC const& expected, float deviation, QMatrixC const& cofactors,
+                std::uint32_t flags, std::string const& outcome) {
+  SCOPED_TRACE(name);
+  MeasuredList list(points);
+  PositionC mean;
+  AverageManagerC::CalcInfoT info;
+  ASSERT_TRUE(AverageManagerC().calculateAveragePosition(&list, &mean, &info));
+  expectNear(mean.point, expected);
+  EXPECT_EQ(mean.coordinateClass, 30U);
+  EXPECT_NEAR(mean.quality.standardDeviation, deviation, 1e-7);
+  EXPECT_NEAR(mean.quality.cofactors.q11, cofactors.q11, 1e-4);
+  EXPECT_NEAR(mean.quality.cofactors.q22, cofactors.q22, 1e-4);
+  EXPECT_NEAR(mean.quality.cofactors.q33, cofactors.q33, 1e-4);
+  EXPECT_EQ(mean.quality.flags, flags);
+  EXPECT_EQ(info.ulNumEntries, points.size());
+  EXPECT_EQ(statesOf(list) + ' ' + std::to_string(info.ulNumUsed) + ' ' +
+                std::to_string(info.ulNumIterations),
+            outcome);
+}
+
 }  // namespace
 
 TEST(AveragingTest, ComputesMeanAndQuality) {
-  const double nan = std::numeric_limits<double>::quiet_NaN();
-  const struct {
-    char const* name;
-    std::vector<MeasuredPoint> points;
-    CoordinatePointC mean;
-    float deviation;
-    QMatrixC cofactors;
-    std::uint32_t flags;
-    std::string states;
-    std::uint32_t used, iterations;
-  } cases[] = {
-      {"two without quality",
-       {Point(100, 200, 50), Point(100.04, 200.03, 50.02)},
-       {100.02, 200.015, 50.01},
-       0.015545632F,
-       {1.655172F, 0, 0, 0.931034F, 0, 0.413793F},
-       7,
-       "00",
-       2,
-       2},
-      {"weights from the quality",
-       {Point(100, 200, 50).quality(0.01F), Point(100.05, 200, 50.05).quality(0.02F)},
-       {100.01, 200, 50.01},
-       0.016329932F,
-       {1.5F, 0, 0, 0, 0, 1.5F},
-       7,
-       "00",
-       2,
-       2},
-      {"weights for each ordinate",
-       {Point(100, 200, 50).quality(1, 1, 1, 4), Point(100.05, 200.05, 50.05).quality(1, 1, 4, 1)},
-       {100.025, 200.01, 50.04},
-       0.021794495F,
-       {1.315789F, 0, 0, 0.842105F, 0, 0.842105F},
-       7,
-       "00",
-       2,
-       2},
-      {"no weights because of one point without quality, though it is excluded",
-       {Point(100, 200, 50).quality(0.01F), Point(100.04, 200.03, 50.02).quality(0.02F),
-        Point(100, 200, 50).excluded()},
-       {100.02, 200.015, 50.01},
-       0.015545632F,
-       {1.655172F, 0, 0, 0.931034F, 0, 0.413793F},
-       7,
-       "000",
-       2,
-       2},
-      {"no weights because one would be infinite",
-       {Point(100, 200, 50).quality(0), Point(100.04, 200.03, 50.02).quality(0.02F)},
-       {100.02, 200.015, 50.01},
-       0.015545632F,
-       {1.655172F, 0, 0, 0.931034F, 0, 0.413793F},
-       7,
-       "00",
-       2,
-       2},
-      {"a missing height",
-       {Point(0, 0, 10), Point(0.02, 0), Point(0.04, 0.03, 10.02)},
-       {0.02, 0.01, 10.01},
-       0.010540926F,
-       {1.2F, 0, 0, 0.9F, 0, 0.9F},
-       7,
-       "000",
-       3,
-       2},
-      // The height keeps its own cofactor: 0.01 * 4 / variance.
-      {"a single height",
-       {Point(0, 0, 10).quality(0.01F, 1, 1, 4), Point(0.02, 0.04)},
-       {0.01, 0.02, 10},
-       0.015811388F,
-       {0.4F, 0, 0, 1.6F, 0, 160},
-       7,
-       "00",
-       2,
-       2},
-      {"an outlier in height",
-       {Point(0, 0, 10), Point(0.02, 0, 10), Point(0, 0, 10.2), Point(0.02, 0, 10),
-        Point(0.02, 0, 10)},
-       {0.015, 0, 10},
-       0.002886751F,
-       {3, 0, 0, 0, 0, 0},
-       7,
-       "00400",
-       5,
-       2},
-      {"a forced outlier",
-       {Point(0, 0), Point(0.01, 0), Point(10, 0).forced()},
-       {10, 0, 0},
-       0,
-       {},
-       0,
-       "220",
-       3,
-       2},
-      {"two far from each other: the newer one",
-       {Point(0, 0).at(1), Point(1, 0).at(2)},
-       {1, 0, 0},
-       0,
-       {},
-       0,
-       "20",
-       2,
-       1},
-      {"two far from each other: the better one",
-       {Point(0, 0).at(1).quality(0.01F), Point(1, 0).at(2).quality(0.02F)},
-       {0, 0, 0},
-       0.01F,
-       {1, 0, 0, 1, 0, 1},
-       7,
-       "02",
-       2,
-       1},
-      {"what is no number is left out",
-       {Point(nan, 0), Point(1, 2), Point(1.04, 2)},
-       {1.02, 2, 0},
-       0.014142136F,
-       {2, 0, 0, 0, 0, 0},
-       3,
-       "000",
-       2,
-       2},
-  };
-  for (auto const& each : cases) {
-    SCOPED_TRACE(each.name);
-    MeasuredList list(each.points);
-    PositionC mean;
-    AverageManagerC::CalcInfoT info;
-    ASSERT_TRUE(AverageManagerC().calculateAveragePosition(&list, &mean, &info));
-    expectNear(mean.point, each.mean);
-    EXPECT_EQ(mean.coordinateClass, 30U);
-    EXPECT_NEAR(mean.quality.standardDeviation, each.deviation, 1e-7);
-    EXPECT_NEAR(mean.quality.cofactors.q11, each.cofactors.q11, 1e-4);
-    EXPECT_NEAR(mean.quality.cofactors.q22, each.cofactors.q22, 1e-4);
-    EXPECT_NEAR(mean.quality.cofactors.q33, each.cofactors.q33, 1e-4);
-    EXPECT_EQ(mean.quality.flags, each.flags);
-    EXPECT_EQ(statesOf(list), each.states);
-    EXPECT_EQ(info.ulNumEntries, each.points.size());
-    EXPECT_EQ(info.ulNumUsed, each.used);
-    EXPECT_EQ(info.ulNumIterations, each.iterations);
-  }
+  constexpr double nan = std::numeric_limits<double>::quiet_NaN();
+  expectMean("two without quality", {Point(100, 200, 50), Point(100.04, 200.03, 50.02)},
+             {100.02, 200.015, 50.01}, 0.015545632F, {1.655172F, 0, 0, 0.931034F, 0, 0.413793F}, 7,
+             "00 2 2");
+  expectMean("weights from the quality",
+             {Point(100, 200, 50).quality(0.01F), Point(100.05, 200, 50.05).quality(0.02F)},
+             {100.01, 200, 50.01}, 0.016329932F, {1.5F, 0, 0, 0, 0, 1.5F}, 7, "00 2 2");
+  expectMean(
+      "weights for each ordinate",
+      {Point(100, 200, 50).quality(1, 1, 1, 4), Point(100.05, 200.05, 50.05).quality(1, 1, 4, 1)},
+      {100.025, 200.01, 50.04}, 0.021794495F, {1.315789F, 0, 0, 0.842105F, 0, 0.842105F}, 7,
+      "00 2 2");
+  expectMean("no weights because of one point without quality, though it is excluded",
+             {Point(100, 200, 50).quality(0.01F), Point(100.04, 200.03, 50.02).quality(0.02F),
+              Point(100, 200, 50).excluded()},
+             {100.02, 200.015, 50.01}, 0.015545632F, {1.655172F, 0, 0, 0.931034F, 0, 0.413793F}, 7,
+             "000 2 2");
+  expectMean("no weights because one would be infinite",
+             {Point(100, 200, 50).quality(0), Point(100.04, 200.03, 50.02).quality(0.02F)},
+             {100.02, 200.015, 50.01}, 0.015545632F, {1.655172F, 0, 0, 0.931034F, 0, 0.413793F}, 7,
+             "00 2 2");
+  expectMean("a missing height", {Point(0, 0, 10), Point(0.02, 0), Point(0.04, 0.03, 10.02)},
+             {0.02, 0.01, 10.01}, 0.010540926F, {1.2F, 0, 0, 0.9F, 0, 0.9F}, 7, "000 3 2");
+  // The height keeps its own cofactor: 0.01 * 4 / variance.
+  expectMean("a single height", {Point(0, 0, 10).quality(0.01F, 1, 1, 4), Point(0.02, 0.04)},
+             {0.01, 0.02, 10}, 0.015811388F, {0.4F, 0, 0, 1.6F, 0, 160}, 7, "00 2 2");
+  expectMean("an outlier in height",
+             {Point(0, 0, 10), Point(0.02, 0, 10), Point(0, 0, 10.2), Point(0.02, 0, 10),
+              Point(0.02, 0, 10)},
+             {0.015, 0, 10}, 0.002886751F, {3, 0, 0, 0, 0, 0}, 7, "00400 5 2");
+  expectMean("a forced outlier", {Point(0, 0), Point(0.01, 0), Point(10, 0).forced()}, {10, 0, 0},
+             0, {}, 0, "220 3 2");
+  expectMean("limits that move with the mean",
+             {Point(0.13, 0), Point(0.3, 0), Point(0.35, 0), Point(0.12, 0)}, {0.125, 0, 0},
+             0.003535534F, {2, 0, 0, 0, 0, 0}, 3, "0220 4 4");
+  // The mean has a height in every second iteration only.
+  expectMean("forced ones decide when nothing settles",
+             {Point(0.24, 0), Point(0.12, 0, 0.15), Point(0.12, 0).forced(), Point(0.12, 0, 0.4),
+              Point(0.04, 0).forced()},
+             {0.08, 0, 0}, 0.028284271F, {2, 0, 0, 0, 0, 0}, 3, "20000 5 26");
+  expectMean("two far from each other: the newer one", {Point(0, 0).at(1), Point(1, 0).at(2)},
+             {1, 0, 0}, 0, {}, 0, "20 2 1");
+  expectMean("two far from each other: the better one",
+             {Point(0, 0).at(1).quality(0.01F), Point(1, 0).at(2).quality(0.02F)}, {0, 0, 0}, 0.01F,
+             {1, 0, 0, 1, 0, 1}, 7, "02 2 1");
+  expectMean("an excluded one in an unknown system has no neighbours",
+             {Point(9, 9, 9).in(7, 1, 1).excluded(), Point(0.5, 0.5, 0).in(2, 0, 1).at(1),
+              Point(0.5, 0.5, 1).in(2, 0, 1).at(2)},
+             {0.5, 0.5, 1}, 0, {}, 0, "040 2 1");
+  expectMean("excluded ones a quarter of the way around the earth",
+             {Point(0, 0, 0).in(2, 0, 1).excluded(), Point(0, 0, 0).in(2, 0, 1).excluded(),
+              Point(0, 1.55, 5).in(2, 0, 1), Point(0, 1.55, 5).in(2, 0, 1)},
+             {0, 1.55, 5}, 0, {}, 7, "0000 2 2");
+  expectMean("what is no number is left out", {Point(nan, 0), Point(1, 2), Point(1.04, 2)},
+             {1.02, 2, 0}, 0.014142136F, {2, 0, 0, 0, 0, 0}, 3, "000 2 2");
 }
 
 TEST(AveragingTest, FindsOutliersInAnyOrder) {
@@ -355,6 +291,20 @@ TEST_F(TargetSystemTest, IsTheOneThatMostEntriesReach) {
   EXPECT_EQ(manager.getPreferredDatum(), 7U);
   MeasuredList list({onEllipsoid, onGrid});
   EXPECT_EQ(textOf(manager.autoDetermineTargetCRS(&list, nullptr)), "311");  // as before
+}
+
+TEST_F(TargetSystemTest, LeavesItsConversionsInTheCaches) {
+  SDI::PositionC cartesian;
+  converter.Convert2(SDI::PositionC(new PositionC(onEllipsoid.position)),
+                     SDI::CoordinateReferenceSystemC(new CoordinateReferenceSystemC(1, 0, 0)),
+                     cartesian);
+  CoordinatePointC const& point = cartesian.GetImpl()->point;
+  // The grid is tried last, and without heights.
+  MeasuredList list({Point(point.x, point.y, point.z).in(1, 0, 0), onEllipsoid, Point(1000, 5e5)});
+  manager.setPreferredDatum(0);
+  EXPECT_EQ(textOf(manager.autoDetermineTargetCRS(&list, nullptr)), "201");
+  EXPECT_EQ(textOf(list[0].cachePosition.system), "201");
+  EXPECT_NEAR(list[0].cachePosition.point.z, 400, 1e-6);
 }
 
 TEST_F(TargetSystemTest, BringsPositionsOfTwoSystemsTogether) {
