@@ -1,5 +1,6 @@
 // Processes that die while they change features.
 #include "storage_library/feature_support.h"
+#include "support/disk.h"
 
 namespace surveyjob::test {
 namespace {
@@ -84,6 +85,65 @@ TEST_F(FeaturesCrash, AKilledWriterLeavesTheOldGeometryOrTheNewOne) {
     ASSERT_EQ(KV7_Close(handle), KV7_OK);
   }
   EXPECT_GT(kills, 20);
+}
+
+// The files lose their unflushed writes independently of each other.
+TEST_F(FeaturesCrash, APowerCutLeavesTheOldGeometryOrTheNewOne) {
+  const std::uint32_t number = addFeature("line", lineOf(1).get());
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  std::vector<std::string> names;
+  ASSERT_EQ(platform::listFiles(directory, names), platform::FileError::none);
+  std::vector<DiskImage> images;
+  for (const std::string& name : names) {
+    images.emplace_back(directory + name);
+  }
+
+  std::vector<DiskEvent> events;
+  std::vector<std::size_t> acknowledged;  // the events before the update of each version returned
+  {
+    const short handle = openJob(directory);
+    KV7_FEATURE feature = read(number, handle);
+    TestDisk disk;
+    for (std::uint64_t version = 2; version <= 5; ++version) {
+      feature.SetGeometry(lineOf(version).get());
+      ASSERT_EQ(KV7_Update(handle, feature, 0), KV7_OK);
+      acknowledged.push_back(disk.events().size());
+    }
+    events = disk.events();
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+
+  const std::string copy = directory + "copy/";
+  ASSERT_EQ(platform::makeDirectories(copy), platform::FileError::none);
+  Random random(5);
+  for (std::size_t done = 0; done <= events.size(); ++done) {
+    SCOPED_TRACE(done);
+    for (const std::string& name : names) {
+      (void)platform::removeFile(copy + name);
+    }
+    for (const DiskImage& image : images) {
+      putFile(copy + image.path().substr(directory.size()), image.afterPowerCut(random));
+    }
+    const short handle = openJob(copy);
+    const Geometry geometry = geometryOf(read(number, handle));
+    const auto* line = dynamic_cast<const GMP::Polyline2DC*>(geometry.get());
+    ASSERT_TRUE(line);
+    const auto stored = static_cast<std::uint64_t>(line->GetToPoint()->GetVertex().GetY());
+    const auto known = 1 + static_cast<std::uint64_t>(std::ranges::count_if(
+                               acknowledged, [&](std::size_t events) { return events <= done; }));
+    ASSERT_GE(stored, known);
+    ASSERT_LE(stored, known + 1);
+    ASSERT_EQ(line->GetSegmentCount(), lineOf(stored)->GetSegmentCount());
+    const auto height = static_cast<double>(stored);
+    ASSERT_EQ(onMap(handle, area(0, height, 1, height)), Numbers{number});
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+    if (done < events.size()) {
+      for (DiskImage& image : images) {
+        image.apply(events[done]);
+      }
+    }
+  }
+  EXPECT_GT(events.size(), 20U);
 }
 
 }  // namespace

@@ -223,20 +223,19 @@ short KV7_FEATURE::GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) 
     return KV7_NO_MORE_RECORDS;
   }
   short handle = 0;
+  if (!data.GetDatabaseID(handle)) {
+    return KV7_INVALID_DATA;
+  }
   StoredGeometry stored;
-  const short result =
-      data.GetDatabaseID(handle)
-          ? onJob(handle,
-                  [&](Job& job) {
-                    Status status = stored.read(job, key, {data.streamSize, data.stream},
-                                                data.dataFile ? job.geometry() : nullptr);
-                    if (status == Status::ok && stored.geometry->GetSpatialReference() &&
-                        (isForced || (!isSkipped && (this->status & isLocked) != 0))) {
-                      status = updateLockedGeometry(job, *stored.geometry);
-                    }
-                    return status;
-                  })
-          : short{KV7_INVALID_DATA};
+  const short result = onJob(handle, [&](Job& job) {
+    Status read = stored.read(job, key, {data.streamSize, data.stream},
+                              data.dataFile ? job.geometry() : nullptr);
+    const bool follows = isForced || (!isSkipped && (status & isLocked) != 0);
+    if (read == Status::ok && follows && stored.geometry->GetSpatialReference()) {
+      read = updateLockedGeometry(job, *stored.geometry);
+    }
+    return read;
+  });
   if (result != KV7_OK) {
     return result;
   }
