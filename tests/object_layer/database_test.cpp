@@ -51,6 +51,14 @@ TEST_F(Databases, AConnectionServesOneDatabase) {
 
   connection->connect("");
   database.open("A", AS_Read_Write);
+  ConnectionC another;
+  database.useConnection(&another);  // closes it: the storage belongs to the first one
+  EXPECT_EQ(database.getDBName(), nullptr);
+  EXPECT_EQ(storages.database("A").opened, 0u);
+  database.useConnection(connection.get());
+  EXPECT_FALSE(another.isAlreadyUsedByDatabase());
+
+  database.open("A", AS_Read_Write);
   connection = nullptr;
   EXPECT_EQ(database.getConnection(), nullptr);
   EXPECT_FALSE(database.getRegistryHandle().isOpen());

@@ -182,10 +182,14 @@ struct Listener : DatabaseObserverI {
       text += " of " + std::to_string(event->transactionInfo->total);
     }
     events.push_back(text);
+    if (leaves != nullptr) {
+      leaves->removeObserver(this);
+    }
     throw std::runtime_error("an observer must not stop a commit");
   }
 
   Calls events;
+  d_DatabaseC* leaves = nullptr;  // as soon as it is told anything
 };
 
 }  // namespace
@@ -233,4 +237,25 @@ TEST_F(Objects, ObserversHearOfEveryChangeOnce) {
   EXPECT_EQ(first.events, Calls({"2 flags 3 now 13 was 12 of 1", "4 flags 0"}));
   EXPECT_EQ(second.events.size(), 4u);
   job.database.removeObserver(&first);
+}
+
+TEST_F(Objects, AnObserverMayLeaveWhenItIsTold) {
+  Listener first;
+  Listener second;
+  {
+    d_DatabaseC database;
+    first.leaves = &database;
+    database.addObserver(&first);
+    database.addObserver(&second);
+  }
+  job.database.addObserver(&first);
+  job.database.addObserver(&second);
+  first.leaves = &job.database;
+  transaction.begin();
+  createObject<NoteC>(&job.database, 1u);
+  createObject<NoteC>(&job.database, 2u);
+  transaction.commit();
+  EXPECT_EQ(first.events, Calls({"4 flags 0", "1 flags 1 now 1 of 2"}));
+  EXPECT_EQ(second.events, Calls({"4 flags 0", "1 flags 1 now 1 of 2", "1 flags 2 now 2 of 2"}));
+  job.database.removeObserver(&second);
 }

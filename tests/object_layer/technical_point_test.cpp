@@ -1,6 +1,7 @@
 // Technical points: satellite measurements, leaving an abstract point, filters in memory.
 #include <gtest/gtest.h>
 
+#include "object_layer/catalogue/code_instance.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/note.h"
 #include "object_layer/survey/abstract_point.h"
@@ -141,6 +142,24 @@ TEST_F(TechnicalPointTest, RemembersTheAbstractPointWhoseNumberItHas) {
     EXPECT_FALSE(point.isAbstractPointMoved());
     EXPECT_TRUE(point.getPreviousAbstractPoint().is_null());
   }
+}
+
+TEST_F(TechnicalPointTest, FollowsItsAbstractPointToAnotherNumber) {
+  auto* const abstractPoint = createObject<AbstractPointC>(&job.database);
+  auto* const point = createObject<TechnicalPointC>(&job.database);
+  auto* const code = createObject<CodeInstanceC>(&job.database);
+  point->setAbstractPoint(d_RefC<AbstractPointC>(abstractPoint));
+  code->setOwner(d_RefC<AbstractPointC>(abstractPoint));
+  transaction.checkpoint();
+
+  const d_Ref_AnyC before(abstractPoint);
+  const d_Ref_AnyC after(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 1, 99));
+  abstractPoint->setObjectId(after.getObjectId());
+  transaction.replaceAbstractPointReference(before, after);
+  EXPECT_EQ(point->getAbstractPoint().ptr(), abstractPoint);
+  EXPECT_EQ(code->getOwner().resolve(), abstractPoint);
+  EXPECT_EQ(point->getState(), d_ObjectC::State::clean);
+  EXPECT_FALSE(point->isAbstractPointMoved());
 }
 
 TEST(TechnicalPointFiltersTest, TestPointsInMemory) {

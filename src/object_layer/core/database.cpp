@@ -76,6 +76,7 @@ void d_DatabaseC::useConnection(ConnectionC* connection) {
   if (connection->isAlreadyUsedByDatabase()) {
     raise(20034);
   }
+  dropStorage();  // it is the former connection's, and goes with it
   if (connection_ != nullptr) {
     connection_->releaseDatabase();
   }
@@ -225,14 +226,21 @@ bool d_DatabaseC::getObserver(std::uint32_t index, DatabaseObserverI** observer)
   return true;
 }
 
+void d_DatabaseC::tell(DatabaseObserverI* observer, DatabaseEventC const& event) const noexcept {
+  if (std::find(observers_.begin(), observers_.end(), observer) == observers_.end()) {
+    return;
+  }
+  try {
+    observer->notify(&event);
+  } catch (...) {  // an observer stops neither a commit nor the end of a database
+  }
+}
+
 void d_DatabaseC::notifyDestroyed() noexcept {
-  for (std::size_t i = 0; i < observers_.size(); ++i) {
-    try {
-      const DatabaseEventC event(DatabaseEventTypes::EK_Database_Destroyed, 0, this, 0, 0, nullptr,
-                                 nullptr, nullptr);
-      observers_[i]->notify(&event);
-    } catch (...) {  // the database goes in any case
-    }
+  const std::vector<DatabaseObserverI*> all = observers_;  // they may leave when they hear of it
+  for (DatabaseObserverI* observer : all) {
+    tell(observer, DatabaseEventC(DatabaseEventTypes::EK_Database_Destroyed, 0, this, 0, 0, nullptr,
+                                  nullptr, nullptr));
   }
 }
 

@@ -45,7 +45,8 @@ public:
 
   static void getOOLayerVersion(std::uint32_t& version);
 
-  // 20033 for null, 20034 for a connection that serves a database already.
+  // Closes the database first. 20033 for null, 20034 for a connection that serves a database
+  // already.
   void useConnection(ConnectionC* connection);
   void open(char const* name, AccessStatusEnumT access);
   // These raise 20038 when the database is not open.
@@ -73,6 +74,9 @@ public:
   bool removeObserver(DatabaseObserverI* observer);
   std::uint32_t getObserverCount() const { return static_cast<std::uint32_t>(observers_.size()); }
   bool getObserver(std::uint32_t index, DatabaseObserverI** observer) const;
+  std::vector<DatabaseObserverI*> const& getObservers() const { return observers_; }
+  // Not when the observer has left meanwhile. What it throws is ignored.
+  void tell(DatabaseObserverI* observer, DatabaseEventC const& event) const noexcept;
 
   // The connection's: it ends, or only its storage does.
   void detachConnection() noexcept;

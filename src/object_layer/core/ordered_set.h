@@ -14,6 +14,10 @@ public:
   using const_iterator = typename std::list<T>::const_iterator;
   using const_reverse_iterator = typename std::list<T>::const_reverse_iterator;
 
+  OrderedSetC() = default;
+  OrderedSetC(OrderedSetC const&) = delete;  // the places point into the list
+  OrderedSetC& operator=(OrderedSetC const&) = delete;
+
   const_iterator begin() const { return order_.begin(); }
   const_iterator end() const { return order_.end(); }
   const_reverse_iterator rbegin() const { return order_.rbegin(); }

@@ -186,7 +186,7 @@ void d_TransactionC::write(bool isCheckpoint) {
   }
   for (auto const& [database, enlisted] : databases_) {
     if (enlisted.work != nullptr) {
-      enlisted.work->notifyObservers();
+      succeeds([&] { enlisted.work->notifyObservers(); });
     }
   }
 }

@@ -65,13 +65,16 @@ d_ObjectC* UnitOfWorkC::findOriginal(d_ObjectC::ObjectIdC const& id) const {
 
 void UnitOfWorkC::notifyObservers() const {
   d_DatabaseC* const database = database_.getDatabase();
-  DatabaseObserverI* observer = nullptr;
-  for (std::uint32_t i = 0; database != nullptr && database->getObserver(i, &observer); ++i) {
-    notify(*observer, *database);
+  if (database == nullptr) {
+    return;
+  }
+  const std::vector<DatabaseObserverI*> all = database->getObservers();  // they may leave meanwhile
+  for (DatabaseObserverI* observer : all) {
+    notify(observer, *database);
   }
 }
 
-void UnitOfWorkC::notify(DatabaseObserverI& observer, d_DatabaseC& database) const {
+void UnitOfWorkC::notify(DatabaseObserverI* observer, d_DatabaseC& database) const {
   TransactionInfoC info;
   info.created = static_cast<std::uint32_t>(created_.size());
   info.modified = static_cast<std::uint32_t>(modified_.size());
@@ -85,12 +88,8 @@ void UnitOfWorkC::notify(DatabaseObserverI& observer, d_DatabaseC& database) con
         (sent == 0 ? std::uint32_t{DatabaseEventTypes::EF_First} : 0) |
         (sent + 1 == info.total ? std::uint32_t{DatabaseEventTypes::EF_Last} : 0);
     ++sent;
-    try {
-      const DatabaseEventC event(kind, flags, &database, id.getClassId(), id.getUniqueId(), object,
-                                 original, &info);
-      observer.notify(&event);
-    } catch (...) {  // an observer can't stop a commit
-    }
+    database.tell(observer, DatabaseEventC(kind, flags, &database, id.getClassId(),
+                                           id.getUniqueId(), object, original, &info));
   };
   for (d_ObjectC* object : created_) {
     send(DatabaseEventTypes::EK_Created, object->getObjectId(), object, nullptr);
