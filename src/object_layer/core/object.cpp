@@ -175,6 +175,16 @@ void enterObject(d_ObjectC& object, d_DatabaseC& database) {
 
 // ---- References
 
+// Not in the header: every source handles references, and this is what takes the compiler long.
+d_Ref_AnyC::d_Ref_AnyC() = default;
+d_Ref_AnyC::d_Ref_AnyC(d_ObjectC::ObjectIdC id) : id_(std::move(id)) {}
+d_Ref_AnyC::d_Ref_AnyC(d_ObjectC const* object) {
+  *this = object;
+}
+d_Ref_AnyC::d_Ref_AnyC(d_Ref_AnyC const&) = default;
+d_Ref_AnyC& d_Ref_AnyC::operator=(d_Ref_AnyC const&) = default;
+d_Ref_AnyC::~d_Ref_AnyC() = default;
+
 d_Ref_AnyC& d_Ref_AnyC::operator=(d_ObjectC const* object) {
   if (object == nullptr) {
     clear();

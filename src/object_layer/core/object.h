@@ -154,11 +154,12 @@ T* createObject(d_DatabaseC* database, Arguments&&... arguments) {
 // itself. When that object is gone, the reference is null.
 class d_Ref_AnyC : public API::ImplObjectC {
 public:
-  d_Ref_AnyC() = default;
-  explicit d_Ref_AnyC(d_ObjectC::ObjectIdC id) : id_(std::move(id)) {}
-  explicit d_Ref_AnyC(d_ObjectC const* object) { *this = object; }
-  d_Ref_AnyC(d_Ref_AnyC const&) = default;
-  d_Ref_AnyC& operator=(d_Ref_AnyC const&) = default;
+  d_Ref_AnyC();
+  explicit d_Ref_AnyC(d_ObjectC::ObjectIdC id);
+  explicit d_Ref_AnyC(d_ObjectC const* object);
+  d_Ref_AnyC(d_Ref_AnyC const&);
+  d_Ref_AnyC& operator=(d_Ref_AnyC const&);
+  ~d_Ref_AnyC() override;
   d_Ref_AnyC& operator=(d_ObjectC const* object);
   API::BaseC* GetApiBase() const override;
 
