@@ -47,7 +47,8 @@ Spot OpenFile::locate(int index) {
 
 // From any piece of a value back to its first one.
 Spot OpenFile::firstPiece(Spot spot, int index) {
-  while (spot.isOf(index) && spot.entry().piece() != 0) {
+  for (int pieces = 1; spot.isOf(index) && spot.entry().piece() != 0; ++pieces) {
+    require(pieces < 128, Status::brokenPieces);
     spot = tree_.previous(spot);
   }
   return spot;
@@ -72,7 +73,12 @@ void OpenFile::countCrossing(Cursor& cursor, Spot spot, bool forwards) {
     cursor.forwards = forwards;
     cursor.crossings = 0;
   }
-  if (spot && cursor.stamp == pages_.stamp() && spot.page->number != cursor.page) {
+  // A page may even be its own neighbour.
+  const auto crossed = [&] {
+    return spot.page->number != cursor.page ||
+           (forwards ? spot.at <= cursor.at : spot.at >= cursor.at);
+  };
+  if (spot && cursor.stamp == pages_.stamp() && crossed()) {
     const std::uint64_t passed = ++cursor.crossings;
     require((passed & (passed - 1)) != 0 || passed <= pages_.mostPages() + 64);
   }

@@ -247,7 +247,9 @@ Status OpenFile::openWith(const std::string& path, char mode, int access,
 void OpenFile::takeUserSlot() {
   const auto locksOf = [this](int slot, auto body) {
     Spot spot = tree_.behind({lockIndex, Bound::beforeIndex});
-    while (spot.isOf(lockIndex)) {
+    // One process has one lock; more are only found where a damaged file leads in a circle.
+    for (int locks = 0; spot.isOf(lockIndex); ++locks) {
+      require(locks < 100 * userSlots);
       std::uint8_t owner[2] = {};
       const Spot found = spot;
       spot = tree_.next(spot);
