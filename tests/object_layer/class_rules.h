@@ -12,26 +12,78 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <type_traits>
 #include <vector>
 
-#include "object_layer/core/transaction.h"
-#include "object_layer/note.h"
+#include "object_layer/core/generic_result.h"
+#include "object_layer/core/object.h"
+#include "object_layer/error_of.h"
 #include "support/memory_storage.h"
 
 namespace surveyjob::test {
 
-template <class T>
-class ClassRules {
+// The test itself. It knows nothing of the class, so that it is compiled once.
+class AnyClassRules {
 public:
-  // A value that no new object has. The getter is null for what can't be read so.
-  ClassRules& attribute(std::function<void(T&)> set, std::function<bool(T const&)> has) {
-    attributes_.push_back({std::move(set), std::move(has)});
+  // Assignment marks nothing, except in classes that say so.
+  void check(bool assignmentMarks = false);
+
+protected:
+  using Object = ODM::d_ObjectC;
+  using ObjectPtr = std::unique_ptr<Object>;
+
+  struct Attribute {
+    std::function<void(Object&)> set;
+    std::function<bool(Object const&)> has;
+  };
+  struct Refusal {
+    std::uint32_t error;
+    std::function<void(Object&)> call;
+  };
+  struct Result {
+    std::function<ODM::GenericResultC*(Object&, char const* type)> get;
+    std::function<ODM::GenericResultC const*(Object const&)> peek;
+    std::function<void(Object&, ODM::GenericResultC*)> set;
+    std::uint32_t capacity;
+  };
+
+  ~AnyClassRules() = default;
+  virtual ObjectPtr make() const = 0;
+  virtual ObjectPtr copy(Object const& object) const = 0;
+  virtual void assign(Object& target, Object const& source) const = 0;
+  virtual Object* create(ODM::d_DatabaseC& database, Object const& source) const = 0;
+
+  static ODM::d_Ref_AnyC referenceInto(MemoryJob const& job, ODM::DomainClassIDEnumT classId);
+  void addResult(Result const& result);
+
+  MemoryStorages storages;
+  MemoryJob a{storages, "A"};
+  MemoryJob b{storages, "B"};
+  std::vector<Attribute> attributes_;
+  std::vector<Refusal> refusals_;
+  std::vector<std::function<bool(Object const&)>> references_;  // whether it is null
+  std::vector<Result> results_;
+
+private:
+  void checkResult(Result const& result, Object& object) const;
+  void expectAll(Object const& object, char const* which) const;
+};
+
+template <class T>
+class ClassRules final : public AnyClassRules {
+public:
+  // A value that no new object has.
+  template <class Set, class Has>
+  ClassRules& attribute(Set set, Has has) {
+    attributes_.push_back(
+        {[=](Object& object) { set(static_cast<T&>(object)); },
+         [=](Object const& object) { return has(static_cast<T const&>(object)); }});
     return *this;
   }
-  template <class Parameter, class Result>
-  ClassRules& value(void (T::*set)(Parameter), Result (T::*get)() const,
+  template <class Parameter, class Value>
+  ClassRules& value(void (T::*set)(Parameter), Value (T::*get)() const,
                     std::type_identity_t<std::decay_t<Parameter>> value) {
     return attribute([=](T& object) { (object.*set)(value); },
                      [=](T const& object) { return (object.*get)() == value; });
@@ -41,18 +93,23 @@ public:
   ClassRules& text(std::size_t limit, void (T::*set)(Character const*),
                    Character const* (T::*get)() const) {
     const std::basic_string<Character> longest(limit, 'x');
-    refusals_.push_back({20027, [=](T& object) { (object.*set)((longest + longest[0]).c_str()); }});
+    refusals_.push_back({20027, [=](Object& object) {
+                           (static_cast<T&>(object).*set)((longest + longest[0]).c_str());
+                         }});
     return attribute([=](T& object) { (object.*set)(longest.c_str()); },
                      [=](T const& object) { return (object.*get)() == longest; });
   }
   template <class Target>
   ClassRules& reference(void (T::*set)(ODM::d_RefC<Target> const&),
                         ODM::d_RefC<Target> const& (T::*get)() const) {
-    refusals_.push_back({20015, [=, this](T& object) { (object.*set)(referenceInto<Target>(b)); }});
-    references_.push_back([=](T const& object) { return (object.*get)().is_null(); });
-    return attribute(
-        [=, this](T& object) { (object.*set)(referenceInto<Target>(a)); },
-        [=, this](T const& object) { return (object.*get)() == referenceInto<Target>(a); });
+    using Reference = ODM::d_RefC<Target>;
+    const Reference own(referenceInto(a, Reference::classId));
+    const Reference foreign(referenceInto(b, Reference::classId));
+    refusals_.push_back({20015, [=](Object& object) { (static_cast<T&>(object).*set)(foreign); }});
+    references_.push_back(
+        [=](Object const& object) { return (static_cast<T const&>(object).*get)().is_null(); });
+    return attribute([=](T& object) { (object.*set)(own); },
+                     [=](T const& object) { return (object.*get)() == own; });
   }
   // A word of flags whose highest bit is `highest`.
   template <class Word>
@@ -64,100 +121,27 @@ public:
   }
   template <class Get, class Peek, class Set>
   ClassRules& result(Get get, Peek peek, Set set, std::uint32_t capacity = 15000) {
-    results_.push_back([=](T& object) {
-      EXPECT_EQ((object.*peek)(), nullptr);
-      ODM::GenericResultC* const first = (object.*get)("first");
-      EXPECT_EQ((object.*get)("second"), first);
-      EXPECT_STREQ(first->getResultType(), "first");
-      EXPECT_EQ(first->getCapacity(), capacity);
-      (object.*set)(nullptr);
-      EXPECT_EQ((object.*peek)(), nullptr);
-    });
-    return attribute([=](T& object) { (object.*set)(new ODM::GenericResultC("result", capacity)); },
-                     [=](T const& object) {
-                       ODM::GenericResultC const* const result = (object.*peek)();
-                       return result != nullptr && std::string(result->getResultType()) == "result";
-                     });
+    addResult(
+        {[=](Object& object, char const* type) { return (static_cast<T&>(object).*get)(type); },
+         [=](Object const& object) { return (static_cast<T const&>(object).*peek)(); },
+         [=](Object& object, ODM::GenericResultC* result) {
+           (static_cast<T&>(object).*set)(result);
+         },
+         capacity});
+    return *this;
   }
-
-  // Assignment marks nothing, except in classes that say so.
-  void check(bool assignmentMarks = false) {
-    using State = ODM::d_ObjectC::State;
-    T full;  // transient: it accepts anything
-    for (std::size_t i = 0; i < attributes_.size(); ++i) {
-      SCOPED_TRACE("attribute " + std::to_string(i));
-      EXPECT_FALSE(attributes_[i].has(full));
-      attributes_[i].set(full);
-      EXPECT_TRUE(attributes_[i].has(full));
-    }
-    T assigned;
-    assigned = full;
-    const std::unique_ptr<ODM::d_ObjectC> clone(full.clone());
-    expectAll(T(full), "copy");
-    expectAll(assigned, "assigned");
-    expectAll(static_cast<T const&>(*clone), "clone");
-    EXPECT_EQ(clone->getState(), State::unsaved);
-
-    ODM::d_TransactionC transaction;
-    transaction.begin();
-    T* const stored = ODM::createObject<T>(&a.database, T());  // a copy: a new job would not enter
-    T* const copied = ODM::createObject<T>(&a.database, full);
-    T* const imported = ODM::createObject<T>(&b.database, full);
-    for (auto const& isNull : references_) {
-      EXPECT_FALSE(isNull(*copied));
-      EXPECT_TRUE(isNull(*imported));
-    }
-    transaction.checkpoint();
-    for (auto const& [error, call] : refusals_) {
-      EXPECT_EQ(errorOf([&] { call(*stored); }), error);
-      EXPECT_EQ(stored->getState(), State::clean);
-    }
-    for (auto const& testResult : results_) {
-      testResult(*stored);
-      EXPECT_EQ(stored->getState(), State::modified);
-      stored->mark_clean();
-    }
-    const ODM::d_ObjectC::ObjectIdC id = stored->getObjectId();
-    *stored = full;
-    EXPECT_EQ(stored->getState(), assignmentMarks ? State::modified : State::clean);
-    EXPECT_EQ(stored->getObjectId(), id);
-    expectAll(*stored, "assigned to a stored one");
-    for (Attribute const& each : attributes_) {
-      stored->mark_clean();
-      each.set(*stored);
-      EXPECT_EQ(stored->getState(), State::modified);
-    }
-    transaction.commit();
-
-    transaction.begin();
-    expectAll(*ODM::d_RefC<T>(ODM::d_Ref_AnyC(id)).ptr(), "read");
-  }
-
-  MemoryStorages storages;
-  MemoryJob a{storages, "A"};
-  MemoryJob b{storages, "B"};
 
 private:
-  struct Attribute {
-    std::function<void(T&)> set;
-    std::function<bool(T const&)> has;
-  };
-
-  template <class Target>
-  static ODM::d_RefC<Target> referenceInto(MemoryJob const& job) {
-    return ODM::d_RefC<Target>(ODM::d_Ref_AnyC(ODM::d_ObjectC::ObjectIdC(
-        job.database.getRegistryHandle(), ODM::ClassTraits<Target>::id, 77)));
+  ObjectPtr make() const override { return std::make_unique<T>(); }
+  ObjectPtr copy(Object const& object) const override {
+    return std::make_unique<T>(static_cast<T const&>(object));
   }
-  void expectAll(T const& object, char const* which) const {
-    for (std::size_t i = 0; i < attributes_.size(); ++i) {
-      EXPECT_TRUE(attributes_[i].has(object)) << which << ", attribute " << i;
-    }
+  void assign(Object& target, Object const& source) const override {
+    static_cast<T&>(target) = static_cast<T const&>(source);
   }
-
-  std::vector<Attribute> attributes_;
-  std::vector<std::pair<std::uint32_t, std::function<void(T&)>>> refusals_;
-  std::vector<std::function<bool(T const&)>> references_;
-  std::vector<std::function<void(T&)>> results_;
+  Object* create(ODM::d_DatabaseC& database, Object const& source) const override {
+    return ODM::createObject<T>(&database, static_cast<T const&>(source));
+  }
 };
 
 }  // namespace surveyjob::test
