@@ -190,6 +190,9 @@ ResultT ObjectFile::readHead(std::uint32_t place, Head& head) {
   const FileError error = file_.read(place * unit, bytes.data(), bytes.size());
   // A place that was taken but never written may lie behind the last byte.
   head = error == FileError::none ? Head::load(bytes) : Head{};
+  if (head.state == Head::elsewhere && head.checksum != head.checksumOfLink(place)) {
+    head = Head{};  // damaged: who follows it meets a stranger's object
+  }
   return error == FileError::shortRead ? 0 : result(error);
 }
 

@@ -232,18 +232,16 @@ TEST(ObjectFile, FailingDiskCostsNoObject) {
       continue;
     }
     ++failures;
-    ASSERT_NO_FATAL_FAILURE({
-      for (auto object = objects.begin(); object != objects.end();) {
-        std::string found;
-        // A failed change may have reached the disk, or a failed removal.
-        if (!read(file, object->first, found)) {
-          object = objects.erase(object);
-          continue;
-        }
-        object->second = found;
-        ++object;
-      }
-    });
+    // The one object that was to change may be the old or the new one, or be gone.
+    int others = 0;
+    for (auto object = objects.begin(); object != objects.end();) {
+      std::string found;
+      const bool isThere = read(file, object->first, found);
+      others += !isThere || found != object->second;
+      object->second = found;
+      object = isThere ? std::next(object) : objects.erase(object);
+    }
+    ASSERT_LE(others, 1);
   }
   EXPECT_GT(failures, 50);
   ASSERT_EQ(file->Close(), 0);
