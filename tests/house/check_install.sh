@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# Installs the library, builds a program that finds it as a package, and runs it.
+# Installs the library, builds programs that find it as a package, and runs them: one that uses
+# every public header, and that of the README.
 # Usage: check_install.sh BUILD PROGRAM
 set -euo pipefail
 work=$(mktemp -d)
@@ -13,6 +14,10 @@ if [ -n "$hidden" ]; then
   head -20 <<<"$hidden"
   exit 1
 fi
-cmake -S "$2" -B "$work/build" -G Ninja -DCMAKE_PREFIX_PATH="$work/prefix" >/dev/null
+sed -n '/^```cpp$/,/^```$/{/^```/!p}' "$2/../../README.md" >"$work/readme.cpp"
+cmake -S "$2" -B "$work/build" -G Ninja -DCMAKE_PREFIX_PATH="$work/prefix" \
+  -DREADME_PROGRAM="$work/readme.cpp" >/dev/null
 cmake --build "$work/build"
 "$work/build/program"
+cd "$work"
+build/readme
