@@ -291,13 +291,14 @@ TEST(CodeInstanceTest, ReferencesInValuesStayInTheirJob) {
     return VariantC(VariantTypes::VT_FeatureRef,
                     d_Ref_AnyC(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 19, 5)));
   };
-  CodeAttributeDescriptorC descriptor;
-  descriptor.setLastUsedValue(featureIn(a));
-  descriptor.append2ChoiceList(featureIn(a));
   VariantC unbound = featureIn(a);
   unbound.setDatabase({});
-  const CodeAttributeInstanceC instance(d_ObjectC::ObjectIdC(a.database.getRegistryHandle(), 30, 1),
-                                        {}, {}, unbound);
+  auto values = std::make_unique<GenericResultC>("", 15000);
+  values->setVariantIntern("_lu", unbound);
+  values->setVariantIntern("_0", unbound);
+  const DatabaseRegistryHandleC database = a.database.getRegistryHandle();
+  const CodeAttributeDescriptorC descriptor({database, 29, 1}, L"", 0, std::move(values), {});
+  const CodeAttributeInstanceC instance({database, 30, 1}, {}, {}, unbound);
 
   d_TransactionC transaction;
   transaction.begin();
@@ -313,6 +314,20 @@ TEST(CodeInstanceTest, ReferencesInValuesStayInTheirJob) {
   };
   EXPECT_EQ(storedIn(a), (std::vector<std::uint32_t>{5, 5, 5}));
   EXPECT_EQ(storedIn(b), (std::vector<std::uint32_t>{0, 0, 0}));
+  transaction.commit();
+}
+
+TEST(CodeInstanceTest, AValueFindsWhatWasStoredAfterItsReferenceWasMade) {
+  MemoryStorages storages;
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  auto* const feature = createObject<FeatureC>(&job.database);
+  const d_RefC<FeatureC> reference(feature);
+  transaction.checkpoint();
+  VariantC value;
+  value.setFeatureRefVal(reference);
+  EXPECT_EQ(value.getFeatureRefVal().ptr(), feature);
   transaction.commit();
 }
 

@@ -74,6 +74,10 @@ void AnyClassRules::check(bool assignmentMarks) {
     EXPECT_EQ(stored->getState(), State::modified);
     stored->mark_clean();
   }
+  // Another job's numbers mean other objects here: none of them is ever stored.
+  const ODM::d_ObjectC::ObjectIdC importedId = imported->getObjectId();
+  imported->mark_modified();
+  errorOf([&] { assign(*imported, *full); });  // some classes refuse them already
   const ODM::d_ObjectC::ObjectIdC id = stored->getObjectId();
   assign(*stored, *full);
   EXPECT_EQ(stored->getState(), assignmentMarks ? State::modified : State::clean);
@@ -88,6 +92,9 @@ void AnyClassRules::check(bool assignmentMarks) {
 
   transaction.begin();
   expectAll(*ODM::d_Ref_AnyC(id).resolve(), "read");
+  for (auto const& isNull : references_) {
+    EXPECT_TRUE(isNull(*ODM::d_Ref_AnyC(importedId).resolve()));
+  }
 }
 
 }  // namespace surveyjob::test

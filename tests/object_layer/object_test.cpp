@@ -153,6 +153,41 @@ TEST_F(Objects, AResultHasOneOwner) {
   EXPECT_EQ(note->getState(), State::modified);
 }
 
+// Records name no database: what another one's number got into would lead to a stranger here.
+TEST_F(Objects, KeepNothingOfAnotherDatabase) {
+  const auto point = [](MemoryJob const& in) {
+    return VariantC(
+        VariantTypes::VT_TechPointRef,
+        d_Ref_AnyC(ObjectIdC(in.database.getRegistryHandle(), ClassTraits<TechnicalPointC>::id, 7)));
+  };
+  const auto numberIn = [](GenericResultC const& result) {
+    VariantC value;
+    result.getVariant("point", value);
+    return value.getTechPointRefVal().getObjectId().getUniqueId();
+  };
+  transaction.begin();
+  NoteC* const note = storedNote();
+  NoteC* const foreign = createObject<NoteC>(&other.database);
+  transaction.checkpoint();
+  foreign->setNext(d_RefC<NoteC>(foreign));
+  foreign->result().get("Results")->setVariant("point", point(other));
+
+  note->mark_modified();
+  *note = *foreign;
+  NoteC* const copy = createObject<NoteC>(&job.database, *foreign);
+  copy->result().peek()->setVariant("own", point(job));
+  transaction.checkpoint();
+  for (NoteC* each : {note, copy}) {
+    EXPECT_TRUE(each->getNext().is_null());
+    EXPECT_EQ(numberIn(*each->result().peek()), 0u);
+    each->result().peek()->setVariant("point", point(job));
+    EXPECT_EQ(errorOf([&] { each->result().peek()->setVariant("point", point(other)); }), 20019u);
+    EXPECT_EQ(numberIn(*each->result().peek()), 7u);
+  }
+  EXPECT_EQ(numberIn(*foreign->result().peek()), 7u);
+  transaction.commit();
+}
+
 TEST_F(Objects, IdsRunFromTheGreatestDown) {
   const DatabaseRegistryHandleC database = job.database.getRegistryHandle();
   const ObjectIdC ids[] = {

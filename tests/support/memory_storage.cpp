@@ -43,7 +43,16 @@ private:
   }
   void take(ODM::GenericResultC* result) override {
     if (result != nullptr) {
+      ODM::OutStreamC stored;
+      result->serialize(stored);
+      ODM::InStreamC read(stored.buffer(), stored.position());
       result->setDatabase(database_);
+      result->deserialize(read);
+    }
+  }
+  void take(ODM::VariantC& value) override {
+    if (value.isReference()) {
+      value.setDatabase(database_);
     }
   }
 

@@ -9,9 +9,6 @@ CodeAttributeInstanceC::CodeAttributeInstanceC(ObjectIdC const& id,
                                                d_RefC<CodeInstanceC> const& codeInstance,
                                                VariantC const& value)
     : descriptor_(descriptor), codeInstance_(codeInstance), value_(value) {
-  if (value_.isReference()) {
-    value_.setDatabase(id.getDatabase());
-  }
   becomeStored(id);
 }
 

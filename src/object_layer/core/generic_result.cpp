@@ -199,6 +199,10 @@ void GenericResultC::deserialize(InStreamC& stream) {
 }
 
 void GenericResultC::resolveReferences(d_ObjectC::ObjectIdC const& owner) {
+  if (owner.isNull()) {
+    return;
+  }
+  database_ = owner.getDatabase();
   for (auto& [key, value] : pairs_) {
     value.resolveReference(owner);
   }

@@ -67,7 +67,7 @@ public:
 
   // The database of the values that are references.
   void setDatabase(DatabaseRegistryHandleC const& database) { database_ = database; }
-  // Clears references into other databases than the owner's, before the owner is stored.
+  // Takes the owner's database for its own and clears references into others.
   void resolveReferences(d_ObjectC::ObjectIdC const& owner);
 
   void setObserver(GenericResultObserverI* observer) { observer_ = observer; }

@@ -29,7 +29,12 @@ public:
   explicit RefreshedIds(d_ObjectC::ObjectIdC const& owner) : owner_(owner) {}
 
 private:
-  void take(d_Ref_AnyC& reference) override { reference.refreshObjectId(); }
+  void take(d_Ref_AnyC& reference) override {
+    reference.refreshObjectId();
+    if (!owner_.sameDatabaseOrUnset(reference.getObjectId())) {
+      reference.clear();
+    }
+  }
   void take(GenericResultC* result) override {
     if (result != nullptr) {
       result->resolveReferences(owner_);
@@ -74,6 +79,7 @@ d_ObjectC::~d_ObjectC() {
 void d_ObjectC::becomeStored(ObjectIdC const& id) {
   id_ = id;
   state_ = State::clean;
+  refreshReferenceIds();  // the values that it has read name no database
 }
 
 void d_ObjectC::mark_modified() {
@@ -129,12 +135,7 @@ void d_ObjectC::registerOriginal() {
 void d_ObjectC::enterDatabase(d_DatabaseC& database) {
   d_TransactionC& transaction = d_TransactionC::currentActive();
   id_ = ObjectIdC(database.getRegistryHandle(), id_.getClassId(), 0);
-  References references([this](d_Ref_AnyC& reference) {
-    if (!belongsToSameDB(reference)) {
-      reference.clear();
-    }
-  });
-  listParts(references);
+  refreshReferenceIds();
   transaction.registerNew(this);
 }
 

@@ -121,7 +121,9 @@ char const* VariantC::getASCIIStringVal(std::uint32_t* length) const {
 }
 
 void VariantC::setReference(ValueTypeT type, d_Ref_AnyC const& reference) {
-  const d_ObjectC::ObjectIdC id = reference.getObjectId();
+  d_Ref_AnyC current(reference);
+  current.refreshObjectId();  // the object may have been stored since the reference was made
+  const d_ObjectC::ObjectIdC id = current.getObjectId();
   setNumber(type, id.getUniqueId());
   database_ = id.getDatabase();
 }
@@ -154,7 +156,12 @@ d_RefC<FeatureC> VariantC::getFeatureRefVal() const {
 }
 
 void VariantC::resolveReference(d_ObjectC::ObjectIdC const& owner) {
-  if (isReference() && !owner.sameDatabaseOrUnset(d_ObjectC::ObjectIdC(database_, 0, 0))) {
+  if (!isReference() || bits_ == 0 || owner.isNull()) {
+    return;
+  }
+  if (database_.isNull()) {
+    database_ = owner.getDatabase();
+  } else if (!(database_ == owner.getDatabase())) {
     bits_ = 0;
     database_.release();
   }

@@ -98,7 +98,8 @@ public:
   DatabaseRegistryHandleC const& getDatabase() const { return database_; }
   // The stored form names no database: whoever reads a reference supplies it.
   void setDatabase(DatabaseRegistryHandleC const& database) { database_ = database; }
-  // Makes a reference into another database than the owner's a null reference.
+  // Makes a reference into another database than the owner's a null reference. One that names no
+  // database is in the owner's.
   void resolveReference(d_ObjectC::ObjectIdC const& owner);
 
   // The size of the stored form in bytes.
