@@ -156,9 +156,9 @@ TEST_F(Objects, AResultHasOneOwner) {
 // Records name no database: what another one's number got into would lead to a stranger here.
 TEST_F(Objects, KeepNothingOfAnotherDatabase) {
   const auto point = [](MemoryJob const& in) {
-    return VariantC(
-        VariantTypes::VT_TechPointRef,
-        d_Ref_AnyC(ObjectIdC(in.database.getRegistryHandle(), ClassTraits<TechnicalPointC>::id, 7)));
+    return VariantC(VariantTypes::VT_TechPointRef,
+                    d_Ref_AnyC(ObjectIdC(in.database.getRegistryHandle(),
+                                         ClassTraits<TechnicalPointC>::id, 7)));
   };
   const auto numberIn = [](GenericResultC const& result) {
     VariantC value;
