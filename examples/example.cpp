@@ -145,7 +145,7 @@ SetUp setUpInstrument(short job, std::uint16_t system) {
   KV7_PNTCOORD station;
   setText(station.info.PointID, "S1");
   station.coord = coordinateAt(setUp.station, system);
-  station.coord.coordinateClass = 20;  // given: it counts before anything measured
+  station.coord.coordinateClass = 20;  // given: it counts before what is measured
   must("add the station", KV7_Add(job, station, nullptr, nullptr));
 
   KV7_INSTRUMENT_INFO instrument;
