@@ -1,10 +1,12 @@
-// Runs the benchmarks and prints their table: all groups, or those named as arguments.
+// Runs the benchmarks and prints their table: the one of points, the groups named as arguments, or
+// all of them.
 #include <stdlib.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <map>
+#include <vector>
 
 #include "benchmarks/peer.h"
 #include "platform/file.h"
@@ -30,7 +32,7 @@ Benchmark::Benchmark(std::string name, std::function<void()> run) {
 
 void printRow(const std::string& task, double ours, double peer, const std::string& unit) {
   const int digits = std::max(ours, peer) < 100 ? 1 : 0;
-  std::printf("%-60s %12.*f %12.*f %-5s %8.2f\n", task.c_str(), digits, ours, digits, peer,
+  std::printf("%-56s %9.*f %9.*f %-5s %6.2f\n", task.c_str(), digits, ours, digits, peer,
               unit.c_str(), ours / peer);
   std::fflush(stdout);
 }
@@ -43,6 +45,24 @@ const std::string& benchmarkDirectory() {
 
 int main(int argc, char** argv) {
   using namespace surveyjob;
+  std::vector<std::string> chosen(argv + 1, argv + argc);
+  if (chosen.empty()) {
+    chosen = {"points"};
+  }
+  const auto isChosen = [&](const std::string& name) {
+    return std::ranges::find(chosen, name) != chosen.end();
+  };
+  const bool isAll = isChosen("all");
+  for (const std::string& name : chosen) {
+    if (name != "all" && benchmark::groups().count(name) == 0) {
+      std::fprintf(stderr, "There is no benchmark \"%s\". There are: all", name.c_str());
+      for (const auto& [known, run] : benchmark::groups()) {
+        std::fprintf(stderr, ", %s", known.c_str());
+      }
+      std::fprintf(stderr, "\n");
+      return 2;
+    }
+  }
   std::string path = platform::temporaryDirectory() + "surveyjob-benchmark-XXXXXX";
   if (::mkdtemp(path.data()) == nullptr) {
     std::fprintf(stderr, "no temporary directory\n");
@@ -50,9 +70,9 @@ int main(int argc, char** argv) {
   }
   benchmark::directory = path + '/';
   platform::setScope("benchmark");
-  std::printf("%-60s %12s %12s %-5s %8s\n", "task", "ours", "peer", "", "ratio");
+  std::printf("%-56s %9s %9s %-5s %6s\n", "task", "ours", "peer", "", "ratio");
   for (const auto& [name, run] : benchmark::groups()) {
-    if (argc < 2 || std::find(argv + 1, argv + argc, name) != argv + argc) {
+    if (isAll || isChosen(name)) {
       run();
     }
   }

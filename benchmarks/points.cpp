@@ -101,8 +101,8 @@ public:
     KV7_FinalizeIteration(handle, KV7_RECTYPE::Point, state);
     return count;
   }
-  double closedSize() {
-    check(KV7_Close(handle) == KV7_OK, "the job cannot be closed");
+  void close() { check(KV7_Close(handle) == KV7_OK, "the job cannot be closed"); }
+  double size() const {
     double bytes = 0;
     for (const char* extension : {".X01", ".X22"}) {
       std::uint64_t size = 0;
@@ -166,10 +166,12 @@ public:
     area_->reset();
     return count;
   }
-  double closedSize() {
+  void close() {
     walk_->reset();
     find_->reset();
     database.run("PRAGMA wal_checkpoint(TRUNCATE)");
+  }
+  double size() const {
     std::uint64_t size = 0;
     (void)platform::fileSize(path_, size);
     return static_cast<double>(size);
@@ -197,18 +199,15 @@ private:
   std::optional<Statement> insert_, place_, walk_, find_, area_;
 };
 
-void compare(int count) {
+/// The rows are printed when all is measured: what is written last belongs to the first one.
+void compare(int count, const std::string& amount) {
   const Survey survey(count);
-  const std::string amount = count == 100'000 ? "of 100,000" : "of 1,000,000";
-  const auto print = [&](const std::string& task, double ours, double peer, double unit,
-                         const char* unitName) {
-    printRow(task + " " + amount + " points", ours / unit, peer / unit, unitName);
-  };
   Job job("points" + std::to_string(count), KV7_SECLEVEL::Low);
   Peer peer("points" + std::to_string(count), Syncing::off);
 
-  const double ourAdd = nanosecondsEach(count, [&](int i) { job.add(survey.point(i)); });
-  const double peerAdd = nanosecondsEach(count, [&](int i) {
+  Pair add;
+  add.ours = nanosecondsEach(count, [&](int i) { job.add(survey.point(i)); });
+  add.peer = nanosecondsEach(count, [&](int i) {
     if (i % together == 0) {
       peer.database.run("BEGIN");
     }
@@ -217,20 +216,19 @@ void compare(int count) {
       peer.database.run("COMMIT");
     }
   });
-  print("add each, 1,000 a commit, not synced,", ourAdd, peerAdd, 1000, "us");
 
   KV7_PNTCOORD point;
   KV7_PNTCOORD peerPoint;
   job.state = {.index = 1};
-  const double ourWalk = nanosecondsEach(count, [&](int i) {
+  Pair walk;
+  walk.ours = nanosecondsEach(count, [&](int i) {
     check(job.next(point, i == 0 ? KV7_SEQUENCE::First : KV7_SEQUENCE::Next), "the walk ends");
   });
-  const double peerWalk =
+  walk.peer =
       nanosecondsEach(count, [&](int) { check(peer.next(peerPoint), "the peer's walk ends"); });
   check(std::strcmp(point.info.PointID, peerPoint.info.PointID) == 0 &&
             point.coord.X == peerPoint.coord.X,
         "the walks differ");
-  print("read the next one by id", ourWalk, peerWalk, 1000, "us");
 
   constexpr int searches = 100'000;
   std::mt19937 random(2);
@@ -238,17 +236,17 @@ void compare(int count) {
   for (int& each : wanted) {
     each = static_cast<int>(random() % static_cast<unsigned>(count));
   }
-  const double ourFind = nanosecondsEach(searches, [&](int i) {
+  Pair find;
+  find.ours = nanosecondsEach(searches, [&](int i) {
     point = survey.point(wanted[static_cast<std::size_t>(i)]);
     check(KV7_Find(job.handle, point, job.state, KV7_KEYTYPE::PointId, KV7_COMPTYPE::Equal, 0) ==
               KV7_OK,
           "a point is not found");
   });
-  const double peerFind = nanosecondsEach(searches, [&](int i) {
+  find.peer = nanosecondsEach(searches, [&](int i) {
     point = survey.point(wanted[static_cast<std::size_t>(i)]);
     check(peer.find(point.info.PointID, peerPoint), "the peer finds no point");
   });
-  print("find one by id", ourFind, peerFind, 1000, "us");
 
   const double width = survey.areaWidth();
   std::vector<std::pair<double, double>> corners;
@@ -257,40 +255,47 @@ void compare(int count) {
   }
   long ourHits = 0;
   long peerHits = 0;
-  const double ourAreas = nanosecondsEach(areas, [&](int i) {
+  Pair area;
+  area.ours = nanosecondsEach(areas, [&](int i) {
     const auto& [x, y] = corners[static_cast<std::size_t>(i)];
     ourHits += job.countIn(x, y, width);
   });
-  const double peerAreas = nanosecondsEach(areas, [&](int i) {
+  area.peer = nanosecondsEach(areas, [&](int i) {
     const auto& [x, y] = corners[static_cast<std::size_t>(i)];
     peerHits += peer.countIn(x, y, width);
   });
   check(std::labs(ourHits - peerHits) <= areas, "the maps differ");  // the peer rounds its places
-  print("read the 1,000 in a rectangle", ourAreas, peerAreas, 1e6, "ms");
-  print("room for one", job.closedSize() / count, peer.closedSize() / count, 1, "bytes");
+
+  add.ours += nanosecondsEach(1, [&](int) { job.close(); }) / count;
+  add.peer += nanosecondsEach(1, [&](int) { peer.close(); }) / count;
+  const auto print = [&](const char* task, Pair each, double unit, const char* unitName) {
+    printRow(amount + " points: " + task, each.ours / unit, each.peer / unit, unitName);
+  };
+  print("add one, 1,000 a commit", add, 1000, "us");
+  print("go on to the next one by id", walk, 1000, "us");
+  print("find one by id", find, 1000, "us");
+  print("read the 1,000 in a rectangle", area, 1000, "us");
+  print("room for one", {job.size() / count, peer.size() / count}, 1, "bytes");
 }
 
 void compareDurably() {
   const Survey survey(durable);
   Job job("safe points", KV7_SECLEVEL::High);
   Peer peer("safe points", Syncing::eachCommit);
-  double ours = 0;
-  double peers = 0;
-  for (int i = 0; i < durable; ++i) {  // in turns, since the disk has its moods
-    ours += nanosecondsEach(1, [&](int) { job.add(survey.point(i)); });
-    peers += nanosecondsEach(1, [&](int) {
-      peer.database.run("BEGIN");
-      peer.add(i + 1, survey.point(i));
-      peer.database.run("COMMIT");
-    });
-  }
-  printRow("add a point durably", ours / durable / 1000, peers / durable / 1000, "us");
-  (void)job.closedSize();
+  const Pair add = nanosecondsSideBySide(
+      durable, 1, [&](int i) { job.add(survey.point(i)); },
+      [&](int i) {
+        peer.database.run("BEGIN");
+        peer.add(i + 1, survey.point(i));
+        peer.database.run("COMMIT");
+      });
+  printRow("2,000 points: add one, safe on the disk", add.ours / 1000, add.peer / 1000, "us");
+  job.close();
 }
 
 const Benchmark points("points", [] {
-  compare(100'000);
-  compare(1'000'000);
+  compare(100'000, "100,000");
+  compare(1'000'000, "1,000,000");
   compareDurably();
   KV7_UnregisterTask();
 });

@@ -242,7 +242,7 @@ void compare() {
     return record;
   };
   const double ourAdd = nanosecondsEach(amount, [&](int i) { add(job, kind.make(timeAt(i))); });
-  print("add a " + name + ", 1,000 a commit, not synced", ourAdd,
+  print("add a " + name + ", 1,000 a commit", ourAdd,
         committedTogether(peer.database, [&](int i) { peer.add(numbered(i, timeAt(i))); }));
 
   Record record = kind.make(0);
@@ -275,7 +275,7 @@ void compare() {
     record = numbered(any(i), timeAt(i) + 1000);
     check(KV7_Update(job, record) == KV7_OK, "a record cannot be changed");
   });
-  print("change the time of a " + name + ", 1,000 a commit, not synced", ourUpdate,
+  print("change the time of a " + name + ", 1,000 a commit", ourUpdate,
         committedTogether(peer.database,
                           [&](int i) { peer.update(numbered(any(i), timeAt(i) + 1000)); }));
   check(KV7_Close(job) == KV7_OK, "the job cannot be closed");

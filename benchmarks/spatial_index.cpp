@@ -157,7 +157,7 @@ const Benchmark spatialIndex("spatial_index", [] {
         peer.run("COMMIT");
       }
     });
-    std::string task = "add one of 100,000 points to the spatial index";
+    std::string task = "add one of 100,000 points to the map";
     if (together != pointCount) {
       task += together == 1 ? ", store each" : ", store each 1,000";
     }
@@ -178,7 +178,7 @@ const Benchmark spatialIndex("spatial_index", [] {
     printRow("find what lies in a rectangle, " + std::to_string(hits / queryCount) + " points",
              ourQuery / 1000, peerQuery / 1000, "us");
     peer.run("PRAGMA wal_checkpoint(TRUNCATE)");
-    printRow("room for a point in the spatial index", sizeOf(ourPath) / pointCount,
+    printRow("room for a point on the map", sizeOf(ourPath) / pointCount,
              sizeOf(peerPath) / pointCount, "bytes");
   }
 });
