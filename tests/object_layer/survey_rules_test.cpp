@@ -14,7 +14,9 @@
 #include "object_layer/survey/free_code.h"
 #include "object_layer/survey/gps_reference_station.h"
 #include "object_layer/survey/point_result.h"
+#include "object_layer/survey/technical_point.h"
 #include "object_layer/survey/vector.h"
+#include "object_layer/survey/znt_instrument_setup.h"
 #include "object_layer/survey/znt_measurement.h"
 #include "object_layer/survey_queries.h"
 
@@ -74,6 +76,43 @@ TEST(ApplicationTest, FindsWhatBelongsToIt) {
   PointResParentFilterC parent{d_RefC<ApplicationC>(application)};
   EXPECT_EQ(errorOf([&] { results.count(&parent); }), 20023U);
   EXPECT_EQ(ApplicationC(*application).getPointResultSet().cardinality(), 0U);
+}
+
+// Set-ups and points are written after applications.
+TEST(ApplicationTest, RefersToWhatIsStoredAfterIt) {
+  MemoryStorages storages;
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  ZNTInstrumentSetupC* setup = nullptr;
+  const auto applicationWithSetup = [&] {
+    auto* const application = createObject<ApplicationC>(&job.database);
+    setup = createObject<ZNTInstrumentSetupC>(&job.database);
+    application->setInstrumentSetup(d_RefC<ZNTInstrumentSetupC>(setup));
+    return application;
+  };
+  ApplicationC* const application = applicationWithSetup();
+  auto* const point = createObject<TechnicalPointC>(&job.database);
+  VariantC value;
+  value.setTechPointRefVal(d_RefC<TechnicalPointC>(point));
+  EXPECT_EQ(value.getTechPointRefVal().ptr(), point);
+  application->getGenericSettings("settings")->setVariant("station", value);
+  transaction.checkpoint();
+  EXPECT_EQ(application->getState(), d_ObjectC::State::clean);
+  const d_RefC<ApplicationC> stored(application);
+  const d_ObjectC::ObjectIdC setupId = setup->getObjectId();
+  const d_ObjectC::ObjectIdC pointId = point->getObjectId();
+  transaction.commit();
+
+  transaction.begin();
+  EXPECT_EQ(stored->getInstrumentSetup().getObjectId(), setupId);
+  ASSERT_TRUE(stored->peekGenericSettings()->getVariant("station", value));
+  EXPECT_EQ(value.getTechPointRefVal().getObjectId(), pointId);
+
+  applicationWithSetup();
+  storages.failAt("A: update");
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 30003U);
+  EXPECT_EQ(storages.database("A").objects[ClassTraits<ApplicationC>::id].size(), 1U);
 }
 
 TEST(MeasurementParentFilterTest, ComparesWholeIdentities) {

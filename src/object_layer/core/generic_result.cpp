@@ -198,14 +198,15 @@ void GenericResultC::deserialize(InStreamC& stream) {
   measure();
 }
 
-void GenericResultC::resolveReferences(d_ObjectC::ObjectIdC const& owner) {
-  if (owner.isNull()) {
-    return;
+bool GenericResultC::resolveReferences(d_ObjectC::ObjectIdC const& owner) {
+  if (!owner.isNull()) {
+    database_ = owner.getDatabase();
   }
-  database_ = owner.getDatabase();
+  bool learnt = false;
   for (auto& [key, value] : pairs_) {
-    value.resolveReference(owner);
+    learnt |= value.resolveReference(owner);
   }
+  return learnt;
 }
 
 API::BaseC* GenericResultAccessorC::GetApiBase() const {

@@ -67,8 +67,8 @@ public:
 
   // The database of the values that are references.
   void setDatabase(DatabaseRegistryHandleC const& database) { database_ = database; }
-  // Takes the owner's database for its own and clears references into others.
-  void resolveReferences(d_ObjectC::ObjectIdC const& owner);
+  // Before the owner is written, as for a single value. Its database is the result's from now on.
+  bool resolveReferences(d_ObjectC::ObjectIdC const& owner);
 
   void setObserver(GenericResultObserverI* observer) { observer_ = observer; }
   void removeObserver() { observer_ = nullptr; }

@@ -28,21 +28,26 @@ class RefreshedIds final : public PartsC {
 public:
   explicit RefreshedIds(d_ObjectC::ObjectIdC const& owner) : owner_(owner) {}
 
+  bool learnt() const { return learnt_; }
+
 private:
   void take(d_Ref_AnyC& reference) override {
-    reference.refreshObjectId();
-    if (!owner_.sameDatabaseOrUnset(reference.getObjectId())) {
+    const bool hasNumber = reference.refreshObjectId();
+    if (owner_.sameDatabaseOrUnset(reference.getObjectId())) {
+      learnt_ |= hasNumber;
+    } else {
       reference.clear();
     }
   }
   void take(GenericResultC* result) override {
     if (result != nullptr) {
-      result->resolveReferences(owner_);
+      learnt_ |= result->resolveReferences(owner_);
     }
   }
-  void take(VariantC& value) override { value.resolveReference(owner_); }
+  void take(VariantC& value) override { learnt_ |= value.resolveReference(owner_); }
 
   d_ObjectC::ObjectIdC const& owner_;
+  bool learnt_ = false;
 };
 
 class CleanResults final : public PartsC {
@@ -111,9 +116,10 @@ bool d_ObjectC::belongsToSameDB(d_Ref_AnyC const& reference) const {
   return id_.sameDatabaseOrUnset(reference.getObjectId());
 }
 
-void d_ObjectC::refreshReferenceIds() {
+bool d_ObjectC::refreshReferenceIds() {
   RefreshedIds ids(id_);
   listParts(ids);
+  return ids.learnt();
 }
 
 void d_ObjectC::replaceReference(ObjectIdC const& from, d_Ref_AnyC const& to) {

@@ -217,6 +217,7 @@ void d_TransactionC::writeBack(bool isCheckpoint) {
       storage->startTransaction(false);
       storage->prepareWrite();
       storage->commitUnitOfWork(work, keepOriginals_);
+      writeLateNumbers(*work, *storage);
       if (isCheckpoint) {
         storage->checkpointTransaction();
       }
@@ -226,6 +227,20 @@ void d_TransactionC::writeBack(bool isCheckpoint) {
       }
       throw;
     }
+  }
+}
+
+// Storages write one class after the other. What refers to a new object of a later class, such as an
+// application to its set-up, was written without its number: these records are written again.
+void d_TransactionC::writeLateNumbers(UnitOfWorkC& work, StorageI& storage) {
+  UnitOfWorkC late(work.getDatabase());
+  for (d_ObjectC* object : work.created()) {
+    if (object->refreshReferenceIds()) {
+      late.modified().add(object);
+    }
+  }
+  if (late.hasChanges()) {
+    storage.commitUnitOfWork(&late, false);
   }
 }
 

@@ -92,6 +92,7 @@ private:
   void write(bool isCheckpoint);
   void checkWritable() const;
   void writeBack(bool isCheckpoint);
+  static void writeLateNumbers(UnitOfWorkC& work, StorageI& storage);
   bool takeBack(Databases::iterator last);
   bool endStorageTransactions(bool commits);
   void reset();

@@ -69,6 +69,7 @@ void VariantC::setType(ValueTypeT type) {
   text_.clear();
   wideText_.clear();
   database_.release();
+  newcomer_.clear();
 }
 
 void VariantC::checkType(ValueTypeT type) const {
@@ -123,13 +124,18 @@ char const* VariantC::getASCIIStringVal(std::uint32_t* length) const {
 void VariantC::setReference(ValueTypeT type, d_Ref_AnyC const& reference) {
   d_Ref_AnyC current(reference);
   current.refreshObjectId();  // the object may have been stored since the reference was made
-  const d_ObjectC::ObjectIdC id = current.getObjectId();
-  setNumber(type, id.getUniqueId());
-  database_ = id.getDatabase();
+  setNumber(type, current.getObjectId().getUniqueId());
+  database_ = current.getObjectId().getDatabase();
+  newcomer_ = bits_ == 0 ? current : d_Ref_AnyC();
 }
 
 d_Ref_AnyC VariantC::getReference(ValueTypeT type) const {
   const auto uniqueId = getNumber<std::uint32_t>(type);
+  if (!newcomer_.is_null()) {
+    d_Ref_AnyC current(newcomer_);
+    current.refreshObjectId();
+    return current;
+  }
   const DomainClassIDEnumT classId = type == VT_TechPointRef ? ClassTraits<TechnicalPointC>::id
                                      : type == VT_VectorRef  ? ClassTraits<VectorC>::id
                                                              : ClassTraits<FeatureC>::id;
@@ -155,16 +161,21 @@ d_RefC<FeatureC> VariantC::getFeatureRefVal() const {
   return d_RefC<FeatureC>(getReference(VT_FeatureRef));
 }
 
-void VariantC::resolveReference(d_ObjectC::ObjectIdC const& owner) {
-  if (!isReference() || bits_ == 0 || owner.isNull()) {
-    return;
+bool VariantC::resolveReference(d_ObjectC::ObjectIdC const& owner) {
+  const bool hasNumber = newcomer_.refreshObjectId();
+  if (hasNumber) {
+    setReference(type_, d_Ref_AnyC(newcomer_));
+  }
+  if (!isReference() || owner.isNull()) {
+    return false;
   }
   if (database_.isNull()) {
-    database_ = owner.getDatabase();
+    database_ = bits_ != 0 ? owner.getDatabase() : database_;
   } else if (!(database_ == owner.getDatabase())) {
-    bits_ = 0;
-    database_.release();
+    setReference(type_, {});
+    return false;
   }
+  return hasNumber;
 }
 
 std::uint32_t VariantC::getPayloadSize() const {

@@ -87,7 +87,8 @@ public:
   wchar_t const* getWStringVal(std::uint32_t* length = nullptr) const;
   char const* getASCIIStringVal(std::uint32_t* length = nullptr) const;
 
-  // A reference is kept as the unique id and the database of its object.
+  // A reference is kept as the unique id and the database of its object; as long as that has no
+  // number, with the object itself.
   void setTechPointRefVal(d_RefC<TechnicalPointC> const& reference);
   void setVectorRefVal(d_RefC<VectorC> const& reference);
   void setFeatureRefVal(d_RefC<FeatureC> const& reference);
@@ -98,9 +99,10 @@ public:
   DatabaseRegistryHandleC const& getDatabase() const { return database_; }
   // The stored form names no database: whoever reads a reference supplies it.
   void setDatabase(DatabaseRegistryHandleC const& database) { database_ = database; }
-  // Makes a reference into another database than the owner's a null reference. One that names no
-  // database is in the owner's.
-  void resolveReference(d_ObjectC::ObjectIdC const& owner);
+  // Before the owner is written: a reference learns the number that its object has got meanwhile,
+  // which is the result; one into another database becomes null. One that names no database is in
+  // the owner's.
+  bool resolveReference(d_ObjectC::ObjectIdC const& owner);
 
   // The size of the stored form in bytes.
   std::uint32_t getPayloadSize() const;
@@ -145,6 +147,7 @@ private:
   std::string text_;
   std::wstring wideText_;
   DatabaseRegistryHandleC database_;  // of a referenced object
+  d_Ref_AnyC newcomer_;               // a referenced object without number
 };
 
 // Compares relative to the larger magnitude: 0 when the numbers are equal within epsilon, else 1 or
