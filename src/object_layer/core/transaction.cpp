@@ -230,8 +230,8 @@ void d_TransactionC::writeBack(bool isCheckpoint) {
   }
 }
 
-// Storages write one class after the other. What refers to a new object of a later class, such as an
-// application to its set-up, was written without its number: these records are written again.
+// Storages write one class after the other. What refers to a new object of a later class, such as
+// an application to its set-up, was written without its number: these records are written again.
 void d_TransactionC::writeLateNumbers(UnitOfWorkC& work, StorageI& storage) {
   UnitOfWorkC late(work.getDatabase());
   for (d_ObjectC* object : work.created()) {
