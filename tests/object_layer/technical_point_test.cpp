@@ -130,11 +130,12 @@ TEST_F(TechnicalPointTest, RemembersTheAbstractPointWhoseNumberItHas) {
     return d_RefC<AbstractPointC>(d_Ref_AnyC(idOf(1, number)));
   };
   const struct {
-    std::uint32_t from, to;
+    std::uint32_t from, over, to;
     bool moves;
-  } cases[] = {{5, 6, true}, {5, 5, false}, {6, 5, false}};
-  for (auto const& [from, to, moves] : cases) {
+  } cases[] = {{5, 5, 6, true}, {5, 5, 5, false}, {6, 6, 5, false}, {5, 6, 7, true}, {5, 6, 5, false}};
+  for (auto const& [from, over, to, moves] : cases) {
     TechnicalPointC point(idOf(2, 5), abstractPoint(from), {}, 0, {}, 0, 0, nullptr, nullptr);
+    point.setAbstractPoint(abstractPoint(over));
     point.setAbstractPoint(abstractPoint(to));
     EXPECT_EQ(point.isAbstractPointMoved(), moves);
     EXPECT_EQ(point.getPreviousAbstractPoint(), moves ? abstractPoint(from) : abstractPoint(0));

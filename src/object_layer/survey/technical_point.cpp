@@ -88,6 +88,9 @@ void TechnicalPointC::setAbstractPoint(d_RefC<AbstractPointC> const& abstractPoi
   if (carriesItsNumber && !(abstractPoint == abstractPoint_)) {
     isAbstractPointMoved_ = true;
     previousAbstractPoint_ = abstractPoint_;
+  } else if (isAbstractPointMoved_ && abstractPoint == previousAbstractPoint_) {  // it is back
+    isAbstractPointMoved_ = false;
+    previousAbstractPoint_.clear();
   }
   abstractPoint_ = abstractPoint;
 }
