@@ -117,8 +117,9 @@ TEST(AveragingTest, ComputesMeanAndQuality) {
              {Point(0, 0, 0).in(2, 0, 1).excluded(), Point(0, 0, 0).in(2, 0, 1).excluded(),
               Point(0, 1.55, 5).in(2, 0, 1), Point(0, 1.55, 5).in(2, 0, 1)},
              {0, 1.55, 5}, 0, {}, 7, "0000 2 2");
-  expectMean("what is no number is left out", {Point(nan, 0), Point(1, 2), Point(1.04, 2)},
-             {1.02, 2, 0}, 0.014142136F, {2, 0, 0, 0, 0, 0}, 3, "000 2 2");
+  expectMean("what is no place is left out",
+             {Point(nan, 0), Point(1e200, 0).forced(), Point(1, 2), Point(1.04, 2)}, {1.02, 2, 0},
+             0.014142136F, {2, 0, 0, 0, 0, 0}, 3, "0000 2 2");
 }
 
 TEST(AveragingTest, FindsOutliersInAnyOrder) {

@@ -22,16 +22,21 @@ using Entries = std::vector<Entry*>;
 
 // ---- Entries
 
-bool isFinite(PositionC const& position) {
+// The squares of greater ordinates don't fit the numbers of a quality.
+bool isPlace(double ordinate) {
+  return std::fabs(ordinate) < 1e15;
+}
+
+bool isPlace(PositionC const& position) {
   CoordinatePointC const& point = position.point;
-  return (!hasPlanimetry(position) || (std::isfinite(point.x) && std::isfinite(point.y))) &&
-         (!hasHeight(position) || std::isfinite(point.z));
+  return (!hasPlanimetry(position) || (isPlace(point.x) && isPlace(point.y))) &&
+         (!hasHeight(position) || isPlace(point.z));
 }
 
 bool isAvailable(Entry const* entry) {
   constexpr std::uint32_t unavailable =
       Entry::outsideConstraints | Entry::notConverted | Entry::notComparable;
-  return (entry->internalState & unavailable) == 0 && isFinite(entry->homogenisedPosition);
+  return (entry->internalState & unavailable) == 0 && isPlace(entry->homogenisedPosition);
 }
 
 bool isUsed(Entry const* entry) {
