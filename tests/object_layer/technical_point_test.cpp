@@ -132,7 +132,8 @@ TEST_F(TechnicalPointTest, RemembersTheAbstractPointWhoseNumberItHas) {
   const struct {
     std::uint32_t from, over, to;
     bool moves;
-  } cases[] = {{5, 5, 6, true}, {5, 5, 5, false}, {6, 6, 5, false}, {5, 6, 7, true}, {5, 6, 5, false}};
+  } cases[] = {
+      {5, 5, 6, true}, {5, 5, 5, false}, {6, 6, 5, false}, {5, 6, 7, true}, {5, 6, 5, false}};
   for (auto const& [from, over, to, moves] : cases) {
     TechnicalPointC point(idOf(2, 5), abstractPoint(from), {}, 0, {}, 0, 0, nullptr, nullptr);
     point.setAbstractPoint(abstractPoint(over));
