@@ -23,9 +23,13 @@ GMP::QuadTreePointC pointAt(std::uint32_t id, double x) {
 std::uint32_t sourceCount = 0;
 int builds = 0;
 Status sourceStatus = Status::ok;
+bool hasGap = false;
 
-Status source(Job&, const storage::SpatialSink& sink) {
+Status source(Job& job, const storage::SpatialSink& sink) {
   ++builds;
+  if (hasGap) {
+    job.spatialIndex().leaveGap();
+  }
   for (std::uint32_t id = 1; id <= sourceCount; ++id) {
     if (Status status = sink(1, pointAt(id, id)); status != Status::ok) {
       return status;
@@ -40,6 +44,7 @@ protected:
     sourceCount = 0;
     builds = 0;
     sourceStatus = Status::ok;
+    hasGap = false;
     handle = newJob("A");
   }
   ~SpatialIndexTest() override { storage::spatialSources = before_; }
@@ -165,6 +170,55 @@ TEST_F(SpatialIndexTest, IsBuiltAnewWhenItCannotBeTrusted) {
   ASSERT_EQ(KV7_Close(handle), KV7_OK);
   expectBuilt("switched off");
   handle = open("A");
+}
+
+// It may be met by a change long after the index was opened.
+TEST_F(SpatialIndexTest, ADamagedNodeRefusesNoChange) {
+  sourceCount = 1'000;
+  EXPECT_EQ(found().size(), sourceCount);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  const Bytes sound = getFile(directory + "A.X22");
+  int rebuilt = 0;
+  for (std::size_t place = 100; place + 100 < sound.size(); place += 1'000) {
+    SCOPED_TRACE(place);
+    Bytes damaged = sound;
+    std::fill_n(damaged.begin() + static_cast<std::ptrdiff_t>(place), 100, 'x');
+    putFile(directory + "A.X22", damaged);
+    sourceCount = 1'000;
+    builds = 0;
+    handle = open("A");
+    for (std::uint32_t id = 1; id <= 1'000; id += 50) {  // the second change relies on the first
+      EXPECT_EQ(on([&](storage::SpatialIndex& index) {
+                  const Status status = index.update(1, pointAt(id, id), 2, pointAt(id, id));
+                  return status == Status::ok
+                             ? index.update(2, pointAt(id, id), 1, pointAt(id, id))
+                             : status;
+                }),
+                KV7_OK);
+    }
+    EXPECT_EQ(found().size(), sourceCount);
+    EXPECT_EQ(found(0, 1e9, 2), Ids{});
+    rebuilt += builds;
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+  EXPECT_GT(rebuilt, 5);
+  handle = open("A");
+}
+
+// What is missing then may be readable the next time.
+TEST_F(SpatialIndexTest, WithAGapItIsBuiltAgainInTheNextSession) {
+  sourceCount = 3;
+  hasGap = true;
+  EXPECT_EQ(found(), (Ids{1, 2, 3}));
+  EXPECT_EQ(add(3, 3), KV7_OK);
+  EXPECT_EQ(builds, 1);
+  sourceCount = 4;
+  hasGap = false;
+  reopen();
+  EXPECT_EQ(found(), (Ids{1, 2, 3, 4}));
+  reopen();
+  EXPECT_EQ(found(), (Ids{1, 2, 3, 4}));
+  EXPECT_EQ(builds, 2);
 }
 
 TEST_F(SpatialIndexTest, ABuildThatFailsIsReportedAndTriedAgain) {

@@ -168,32 +168,18 @@ Status StoredGeometry::read(Job& job, StoredRecord& record) {
 
 Status giveFeatures(Job& job, const SpatialSink& sink) {
   const RecordClass& row = *recordClass(KV7_RECTYPE::Feature);
-  if (job.open(row.file) != Status::ok) {
-    return Status::ok;
-  }
-  IDX_FILE& file = job.file(row);
-  for (engine::Status step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
-       step == engine::Status::ok; step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
-    StoredRecord record;
+  return giveRecords(job, row, true, [&](StoredRecord& record) {
     StoredGeometry stored;
-    if (IDX_ReadRecordHeader(file) != engine::Status::ok || file.recordType != row.typeCode) {
-      continue;
-    }
-    Status status = KV7_FetchRecord(job, row, true, record);
-    if (status == Status::ok) {
-      status = stored.read(job, record);
-    }
+    const Status status = stored.read(job, record);
     if (status == Status::ok) {
       const MapPlace place(stored.geometry.get(), record.number);
-      status = sink(place.tree, place.rectangle);
-      if (status != Status::ok) {
-        return status;
-      }
-    } else if (status == Status::noMemory) {
-      return status;
+      return sink(place.tree, place.rectangle);
     }
-  }
-  return Status::ok;
+    if (status != Status::noMoreRecords && status != Status::noMemory) {
+      job.spatialIndex().leaveGap();
+    }
+    return status == Status::noMemory ? status : Status::ok;
+  });
 }
 
 }  // namespace surveyjob::storage

@@ -8,7 +8,9 @@
 
 #include "geometry/bytes.h"
 #include "platform/file.h"
+#include "storage_library/jobs/call.h"
 #include "storage_library/jobs/job.h"
+#include "storage_library/jobs/record_support.h"
 #include "storage_library/jobs/release.h"
 
 namespace surveyjob::storage {
@@ -76,6 +78,41 @@ private:
 }  // namespace
 
 SpatialSources spatialSources;
+
+Status giveRecords(Job& job, const RecordClass& row, bool withParts,
+                   const std::function<Status(StoredRecord& record)>& give) {
+  const auto leaveGap = [&] { job.spatialIndex().leaveGap(); };
+  if (job.open(row.file) != Status::ok) {
+    if (platform::fileExists(job.path(row.file))) {
+      leaveGap();
+    }
+    return Status::ok;
+  }
+  IDX_FILE& file = job.file(row);
+  StoredRecord record;
+  engine::Status step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+  for (; step == engine::Status::ok; step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    if (row.sharesFile && IDX_ReadRecordHeader(file) == engine::Status::ok &&
+        file.recordType != row.typeCode) {
+      continue;
+    }
+    Status status = KV7_FetchRecord(job, row, withParts, record);
+    if (status == Status::ok) {
+      status = give(record);
+      if (status != Status::ok) {
+        return status;
+      }
+    } else if (status == Status::noMemory) {
+      return status;
+    } else {
+      leaveGap();
+    }
+  }
+  if (step != engine::Status::notFound) {
+    leaveGap();
+  }
+  return Status::ok;
+}
 
 // ---- The file
 
@@ -186,6 +223,7 @@ Status SpatialIndex::build() {
   };
 
   KeepPositions positions(job_);
+  hasGap_ = false;
   for (int number = 0; number < treeCount; ++number) {
     adopt(number, std::make_unique<GMP::QuadTreeC>(file.get()));
   }
@@ -291,12 +329,22 @@ Status SpatialIndex::change(int tree, const Action& action, Action undo) {
   if (!isOn) {
     return leaveMarked();
   }
+  if (needsBuilding_ && damagedIn_ == Call::current()) {
+    return Status::ok;
+  }
   Status status = prepare(tree);
   if (status == Status::ok) {
     status = mark();
   }
   if (status == Status::ok) {
     status = statusOf(action(*trees_[tree]));
+    if (status == Status::invalidData) {
+      // A damaged node is no reason to refuse a record. When this call is over, the records tell
+      // all that it changes.
+      needsBuilding_ = true;
+      damagedIn_ = Call::current();
+      return Status::ok;
+    }
   }
   if (status == Status::ok) {
     job_.onFailure([this, tree, undo = std::move(undo)] {
@@ -397,7 +445,8 @@ Status SpatialIndex::store() {
 
 Status SpatialIndex::close(bool isStored) {
   Status status = Status::ok;
-  if (file_ && isMarked_ && isStored && !needsBuilding_ && file_->SetMark(false) < 0) {
+  const bool isSound = isStored && !needsBuilding_ && !hasGap_;
+  if (file_ && isMarked_ && isSound && file_->SetMark(false) < 0) {
     status = Status::cannotClose;
   }
   forget();

@@ -33,14 +33,15 @@ void KV7_SetQuadTreeNodeCapacity(std::uint32_t capacity);
 namespace surveyjob::storage {
 
 class Job;
+class StoredRecord;
+struct RecordClass;
 
 /// For an object that is in no tree.
 inline constexpr int noTree = 5;
 
 /// Takes an object while the index is built. A status other than ok ends the building.
 using SpatialSink = std::function<Status(int tree, const GMP::QuadTreeObjectC& object)>;
-/// Gives all objects of a kind of records to the sink. Records that cannot be read are passed over;
-/// a file that does not exist holds none.
+/// Gives all objects of a kind of records to the sink. Records that cannot be read are passed over.
 using SpatialSource = Status (*)(Job& job, const SpatialSink& sink);
 
 /// Who gives the objects: points and features. Filled at the start of the library.
@@ -49,6 +50,11 @@ struct SpatialSources {
   SpatialSource features = nullptr;
 };
 extern SpatialSources spatialSources;
+
+/// What such a source is made of: calls `give` with every record of the class. What is there and
+/// cannot be read leaves a gap in the index.
+Status giveRecords(Job& job, const RecordClass& row, bool withParts,
+                   const std::function<Status(StoredRecord& record)>& give);
 
 class SpatialIndex {
 public:
@@ -72,6 +78,9 @@ public:
                 const GMP::QuadTreeObjectC& updated);
   /// For a change that cannot be told, since the old object is not known.
   Status leaveMarked();
+  /// Something is missing from what is being built. When the job is opened next, it may be readable
+  /// again, so the index is then built once more.
+  void leaveGap() { hasGap_ = true; }
 
   /// As GMP::QuadTreeC::QueryObjects. notFound: the query failed.
   Status query(int tree, std::uint32_t types, const GMP::EnvelopeC& envelope,
@@ -110,6 +119,8 @@ private:
   std::uint32_t level_ = 2;
   bool isMarked_ = false;       // by this process since the job was opened
   bool needsBuilding_ = false;  // what the file has is of no use any more
+  bool hasGap_ = false;
+  std::uint32_t damagedIn_ = 0;  // the call that met a damaged node
 };
 
 }  // namespace surveyjob::storage

@@ -70,24 +70,12 @@ Status countInSession(Job& job, const KV7_COORD& coord, int change) {
 }
 
 Status givePoints(Job& job, const SpatialSink& sink) {
-  if (job.open(pointFile) != Status::ok) {
-    return Status::ok;
-  }
-  IDX_FILE& file = job.file(pointFile);
-  for (EngineStatus step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first); step == EngineStatus::ok;
-       step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
-    StoredRecord record;
-    if (KV7_FetchRecord(job, pointClass(), false, record) != Status::ok ||
-        !isFlagged(dataOf(record).info, hasCoordinate)) {
-      continue;
-    }
+  return giveRecords(job, pointClass(), false, [&](StoredRecord& record) {
     const KV7_COORD& coord = dataOf(record).coord;
-    const Status status = sink(KV7_PointQuadTree(coord), placeOf(coord, record.number));
-    if (status != Status::ok) {
-      return status;
-    }
-  }
-  return Status::ok;
+    return isFlagged(dataOf(record).info, hasCoordinate)
+               ? sink(KV7_PointQuadTree(coord), placeOf(coord, record.number))
+               : Status::ok;
+  });
 }
 
 }  // namespace surveyjob::storage
