@@ -491,6 +491,25 @@ TEST_F(Features, WithoutTheMapItIsBuiltAnewLater) {
   EXPECT_EQ(onMap(open("Job"), everywhere), Numbers{second});
 }
 
+// The map is built when a point is added, and features cannot be read at that moment.
+TEST_F(Features, ComeBackToTheMapWhenTheirFilesDo) {
+  const std::uint32_t number = addFeature("line", longLine(3, 1).get());
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  ASSERT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
+  const std::string path = directory + "Job.X24";
+  const Bytes whole = getFile(path);
+  putFile(path, Bytes(whole.size(), 'x'));
+  short handle = open("Job");
+  KV7_PNTCOORD point;
+  setText(point.info.PointID, "P");
+  point.coord = coordinateOf('A', 0);
+  EXPECT_EQ(KV7_Add(handle, point, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  putFile(path, whole);
+  handle = open("Job");
+  EXPECT_EQ(onMap(handle, everywhere), Numbers{number});
+}
+
 // ---- The map and the filter
 
 TEST_F(Features, AnObjectWithoutARecordHidesNoOther) {
@@ -564,6 +583,20 @@ TEST_F(Features, TheFilterSelectsTheSameInOrderAndOnTheMap) {
     found += inOrder.size();
   }
   EXPECT_GT(found, 500U);
+}
+
+TEST_F(Features, ASearchWithoutAnAreaFindsAllOfATree) {
+  const std::uint32_t number = addFeature("line", longLine(3, 1).get());
+  KV7_FEATUREFILTER filter;
+  filter.rectangles[0] = area(5, 5, 6, 6);
+  filter.rectangles[0].isSet = 0;
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  ASSERT_EQ(KV7_SetFeatureFilterActive(job, 0), KV7_OK);
+  EXPECT_EQ(walk(job, KV7_KEYTYPE::Spatial), Numbers{number});
+  ASSERT_EQ(KV7_ClearFilter(job, KV7_RECTYPE::Feature), KV7_OK);
+  KV7_FEATURE found;
+  KV7_ITERATORSTATE state;
+  EXPECT_EQ(KV7_Find(job, found, state, KV7_KEYTYPE::Spatial, Equal, 0), KV7_INVALID_DATA);
 }
 
 TEST_F(Features, TheFilterKnowsManyConditions) {

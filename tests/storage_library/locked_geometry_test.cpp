@@ -292,6 +292,16 @@ TEST_F(LockedGeometry, APointHasThePositionOfItsMainCoordinate) {
   }
 }
 
+TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {
+  KV7_COORD cartesian = satelliteCoordinate(number('A'));
+  cartesian.CSysK = cartesian.DatmK = 1;  // this datum needs an ellipsoid
+  cartesian.X = 6378137;
+  ASSERT_EQ(KV7_Update(job, cartesian, nullptr, nullptr), KV7_OK);
+  Geometry point = new GMP::Point3DC(vertex('A'));
+  EXPECT_EQ(FeatureDataC().UpdateLockedGeometry(job, point), 0);
+  EXPECT_EQ(static_cast<GMP::Point3DC&>(*point), vertex('A'));
+}
+
 TEST_F(LockedGeometry, OneUpdateServesAllTypes) {
   const FeatureDataC data;
   setPoint('A', shift);

@@ -108,8 +108,11 @@ Status updateLockedGeometry(Job& job, GMP::MultipointC& group) {
 Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry) {
   if (auto* point = dynamic_cast<GMP::Point3DC*>(&geometry)) {
     SurveyPoints points(job, nullptr);
-    const Status status =
-        points.read(static_cast<std::uint32_t>(point->GetVertex().GetID()), *point);
+    GMP::Point3DC now;
+    const Status status = points.read(static_cast<std::uint32_t>(point->GetVertex().GetID()), now);
+    if (status == Status::ok && now.GetSpatialReference()) {
+      *point = now;
+    }
     return status == Status::notFound ? Status::invalidData : status;
   }
   if (auto* group = dynamic_cast<GMP::MultipointC*>(&geometry)) {

@@ -19,12 +19,13 @@ bool isSet(const KV7_FILTERRECTANGLE& slot) {
 }
 
 /// The search of the filter's areas: in the tree of the first one, around all that belong to it.
+/// Without any, the first slot still names a tree, all of which is searched.
 SpatialQuery queryOf(const KV7_FEATUREFILTER& filter) {
   SpatialQuery query;
   query.types = featuresOnMap;
   const auto* first = std::ranges::find_if(filter.rectangles, isSet);
   if (first == std::end(filter.rectangles)) {
-    return query;
+    first = filter.rectangles;
   }
   query.tree = KV7_CrsQuadTree(first->rectangle.CSysK, first->rectangle.DatmK);
   for (const KV7_FILTERRECTANGLE& slot : filter.rectangles) {

@@ -12,6 +12,7 @@ namespace surveyjob::storage {
 namespace {
 
 enum SystemKind : std::uint32_t { unset = 0, cartesian = 1, geographic = 2, heightOnly = 4 };
+constexpr std::uint32_t ellipsoidal = 1;  // the height kind of what was cartesian
 
 bool isGone(const KV7_PNTCOORD& point) {
   return isFlagged(point.info, isDeleted) || (point.coord.status & isDeleted) != 0;
@@ -108,15 +109,15 @@ void SurveyPoints::place(const KV7_COORD& coord, GMP::Point3DC& point) {
     }
     SDI::PositionC source;
     SDI::PositionC place;
-    source.GetImpl()->system = {cartesian, coord.DatmK, 1};
+    source.GetImpl()->system = {cartesian, coord.DatmK, ellipsoidal};
     source.GetImpl()->point = {coord.X, coord.Y, coord.Z};
     const SDI::CoordinateReferenceSystemC target(
-        new ODM::CoordinateReferenceSystemC(geographic, coord.DatmK, 1));
+        new ODM::CoordinateReferenceSystemC(geographic, coord.DatmK, ellipsoidal));
     try {
       fromCartesian_->Convert2(source, target, place);
       const ODM::CoordinatePointC& converted = place.GetImpl()->point;
       point.GetVertex().SetCoords(converted.y, converted.x, converted.z);
-      point.SetSpatialReference(referenceOf(geographic, coord.DatmK, coord.HghtK));
+      point.SetSpatialReference(referenceOf(geographic, coord.DatmK, ellipsoidal));
     } catch (const CVT::ConversionErrorC&) {  // without an ellipsoid
       point.GetVertex().SetCoords(coord.Y, coord.X, coord.Z);
       point.SetSpatialReference(nullptr);
