@@ -190,9 +190,8 @@ TEST_F(SpatialIndexTest, ADamagedNodeRefusesNoChange) {
     for (std::uint32_t id = 1; id <= 1'000; id += 50) {  // the second change relies on the first
       EXPECT_EQ(on([&](storage::SpatialIndex& index) {
                   const Status status = index.update(1, pointAt(id, id), 2, pointAt(id, id));
-                  return status == Status::ok
-                             ? index.update(2, pointAt(id, id), 1, pointAt(id, id))
-                             : status;
+                  return status == Status::ok ? index.update(2, pointAt(id, id), 1, pointAt(id, id))
+                                              : status;
                 }),
                 KV7_OK);
     }
