@@ -379,6 +379,32 @@ TEST(FeatureTest, KnowsItsRelationsOnBothSides) {
   transaction.commit();
 }
 
+// Its vertices name the points that they follow by their numbers, which are others' in another job.
+TEST(FeatureTest, ALockedGeometryFollowsThePointsOfItsJob) {
+  MemoryStorages storages;
+  MemoryJob a(storages, "A");
+  MemoryJob b(storages, "B");
+  d_TransactionC transaction;
+  transaction.begin();
+  FeatureC locked;
+  locked.modifyStatus(FeatureC::lockedToPoints | 1, 0);
+  FeatureC const& source = *createObject<FeatureC>(&a.database, locked);
+  const std::unique_ptr<d_ObjectC> clone(source.clone());
+  auto const& transient = static_cast<FeatureC const&>(*clone);
+  EXPECT_EQ(createObject<FeatureC>(&a.database, transient)->getStatus(), 5U);
+  EXPECT_EQ(createObject<FeatureC>(&b.database, transient)->getStatus(), 1U);
+  auto* const assigned = createObject<FeatureC>(&b.database);
+  *assigned = source;
+  transaction.checkpoint();
+  EXPECT_EQ(assigned->getStatus(), 1U);
+  EXPECT_EQ(source.getStatus(), 5U);
+  assigned->setGeometry({});  // of points in its own job
+  assigned->modifyStatus(FeatureC::lockedToPoints, 0);
+  transaction.checkpoint();
+  EXPECT_EQ(assigned->getStatus(), 5U);
+  transaction.commit();
+}
+
 TEST(FeatureTest, RefusesLargeResults) {
   MemoryStorages storages;
   MemoryJob job(storages);

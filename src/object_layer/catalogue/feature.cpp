@@ -29,6 +29,11 @@ FeatureC::FeatureC(ObjectIdC const& id, wchar_t const* featureId,
 
 FeatureC::~FeatureC() = default;
 
+void FeatureC::setGeometry(GeometryPtrC const& geometry) {
+  set(geometry_, geometry);
+  geometryDatabase_ = getObjectId().getDatabase();
+}
+
 void FeatureC::setGenericResult(GenericResultC* result) {
   if (result != nullptr && result != genericResult_.peek() &&
       result->getCapacity() > resultCapacity) {
@@ -52,6 +57,17 @@ FeatureRelationSetC const& FeatureC::getChildrenFeatureRelationSet() const {
 
 void FeatureC::listParts(PartsC& parts) {
   parts.add(creatorApplication_, genericResult_);
+}
+
+bool FeatureC::refreshReferenceIds() {
+  DatabaseRegistryHandleC const& database = getObjectId().getDatabase();
+  if (!database.isNull()) {
+    if (!geometryDatabase_.isNull() && !(geometryDatabase_ == database)) {
+      status_ &= ~lockedToPoints;
+    }
+    geometryDatabase_ = database;
+  }
+  return PersistentC::refreshReferenceIds();
 }
 
 }  // namespace ODM

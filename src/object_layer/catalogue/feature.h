@@ -20,6 +20,7 @@ public:
   static constexpr std::uint32_t MAX_FEATURE_ID_SIZE = 16;
   // A feature's record has less room for named values than others.
   static constexpr std::uint32_t resultCapacity = 4096;
+  static constexpr std::uint32_t lockedToPoints = 0x4;  // status: the geometry follows its points
 
   FeatureC() = default;
   // From storage.
@@ -53,7 +54,7 @@ public:
   DisplayAttributesC const& getDisplayAttributes() const { return displayAttributes_; }
   void setDisplayAttributes(DisplayAttributesC const& a) { set(displayAttributes_, a); }
   GeometryPtrC const& getGeometry() const { return geometry_; }
-  void setGeometry(GeometryPtrC const& geometry) { set(geometry_, geometry); }
+  void setGeometry(GeometryPtrC const& geometry);
   GeometryTypeT getGeometryType() const { return geometryType_; }
   void setGeometryType(GeometryTypeT type) { set(geometryType_, type); }
   // Set by a search on the map.
@@ -73,6 +74,8 @@ public:
   FeatureRelationSetC const& getChildrenFeatureRelationSet() const;
 
   void listParts(PartsC& parts) override;
+  // A geometry from another database is no longer locked: its vertices name their points by number.
+  bool refreshReferenceIds() override;
 
 private:
   WStringC<MAX_FEATURE_ID_SIZE> featureId_;
@@ -81,6 +84,7 @@ private:
   double modificationTime_ = 0;
   std::uint8_t featureType_ = 0;
   GeometryPtrC geometry_;
+  DatabaseRegistryHandleC geometryDatabase_;  // where the points of its vertices are
   StoredPointKindT storedPointKind_ = 0;
   std::uint32_t status_ = 0;
   DisplayAttributesC displayAttributes_;

@@ -99,7 +99,7 @@ public:
   // Before the object is written: its references learn the numbers of objects written before it. A
   // record names no database, so references into other ones are dropped, also from values. Whether
   // there was a new number.
-  bool refreshReferenceIds();
+  virtual bool refreshReferenceIds();
   // Points references to the one object to the other one, without marking anything.
   void replaceReference(ObjectIdC const& from, d_Ref_AnyC const& to);
   // The transaction keeps an image of a stored object as it is now, unless it has one.
