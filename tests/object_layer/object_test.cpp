@@ -174,6 +174,7 @@ TEST_F(Objects, KeepNothingOfAnotherDatabase) {
 
   note->mark_modified();
   *note = *foreign;
+  EXPECT_EQ(errorOf([&] { note->result().get("")->setVariant("point", point(other)); }), 20019u);
   NoteC* const copy = createObject<NoteC>(&job.database, *foreign);
   copy->result().peek()->setVariant("own", point(job));
   transaction.checkpoint();

@@ -70,6 +70,7 @@ void OwnedResultC::replace(GenericResultC* result) noexcept {
   result_ = result;
   if (result_ != nullptr) {
     result_->setObserver(this);
+    result_->resolveReferences(owner_.getObjectId());  // refuses others from now on
   }
 }
 
