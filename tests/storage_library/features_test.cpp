@@ -449,6 +449,53 @@ TEST_F(Features, AFailingDiskLeavesTheGeometryThatItHad) {
   EXPECT_EQ(sizeOf("X24"), size);
 }
 
+/// From one of its calls on, nothing reaches a file any more.
+class DyingFile : public platform::FileHook {
+public:
+  DyingFile(std::string path, int lastCall)
+      : path_(std::move(path)), left_(lastCall), before_(platform::setFileHook(this)) {}
+  ~DyingFile() override { platform::setFileHook(before_); }
+  bool isDead() const { return left_ < 0; }
+
+private:
+  Verdict before(const platform::FileEvent& event) override {
+    const bool isCounted = event.path == path_ && event.call != platform::FileCall::read;
+    return isCounted && --left_ < 0 ? Verdict{platform::FileError::failed} : Verdict{};
+  }
+
+  const std::string path_;
+  int left_;
+  platform::FileHook* const before_;
+};
+
+// Then a change that has failed may be there all the same when the file is opened again.
+TEST_F(Features, ADyingRecordFileLeavesAWholeGeometry) {
+  const std::uint32_t number = addFeature("line", longLine(largeLine, 0).get());
+  int deaths = 0;
+  double height = 0;
+  for (int lastCall = 0;; ++lastCall) {
+    SCOPED_TRACE(lastCall);
+    KV7_FEATURE changed = read(number);
+    EXPECT_EQ(changed.SetGeometry(longLine(largeLine, height + 1).get()), KV7_OK);
+    ASSERT_EQ(onMap(job, everywhere), Numbers{number});
+    short status = KV7_OK;
+    {
+      DyingFile file(directory + "Job.X16", lastCall);
+      status = KV7_Update(job, changed, 0);
+      if (!file.isDead()) {
+        break;
+      }
+    }
+    ++deaths;
+    (void)KV7_CloseAllPrjFiles(job);
+    const double now = heightOf(number, largeLine);
+    ASSERT_TRUE(now == height + 1 || (now == height && status != KV7_OK)) << now;
+    ASSERT_EQ(onMap(job, area(0, now, 1, now)), Numbers{number});
+    height = now;
+  }
+  EXPECT_GT(deaths, 2);
+}
+
 TEST_F(Features, ADamagedPartCostsOnlyItsOwnGeometry) {
   const std::uint32_t broken = addFeature("broken", longLine(largeLine, 1).get());
   const std::uint32_t sound = addFeature("sound", longLine(3, 2).get());

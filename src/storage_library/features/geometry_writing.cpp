@@ -132,9 +132,14 @@ Status KV7_StoreFeatureParts(Job& job, const GMP::RefCountPtrC<GMP::GeometryBase
   }
   if (terrain || (lists.size() > 0 && size >= GMP::DataFileC::GetMaxObjectSize())) {
     Status status = job.open(geometryFile);
-    // When any later step fails, whatever was written of it goes again.
+    // When any later step fails, whatever was written of it goes again, unless the record that
+    // names it may still be there.
     const auto written = std::make_shared<GeometryParts>();
-    job.onFailure([written] { written->remove(); });
+    job.onFailure([&job, written] {
+      if (!job.isInDoubt(featureFile)) {
+        written->remove();
+      }
+    });
     if (status == Status::ok && terrain) {
       status = storeTerrain(job, *terrain, *written);
     }

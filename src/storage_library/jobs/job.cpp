@@ -142,7 +142,7 @@ Status Job::open(int number) {
   if (state(number) == FileState::open) {
     return Status::ok;
   }
-  if (number == 16) {  // features are of no use without their geometry
+  if (number == featureFile) {  // features are of no use without their geometry
     if (Status status = openGeometry(); status != Status::ok) {
       return status;
     }
@@ -165,7 +165,7 @@ Status Job::openRecordFile(int number) {
     }
   }
   char openMode = static_cast<char>(mode);
-  if (number == 16 || number == sharedCoordinateSystemFile) {
+  if (number == featureFile || number == sharedCoordinateSystemFile) {
     openMode = 'S';
   } else if (number == codeListFile) {
     openMode = 'E';
@@ -243,7 +243,7 @@ Status Job::create(int number) {
   if (state(number) == FileState::open) {
     return Status::ok;
   }
-  if (number == 16) {  // its geometry may be there already, from an attempt that failed
+  if (number == featureFile) {  // its geometry may be there already, from an attempt that failed
     Status status = openGeometry();
     if (status == Status::noFile) {
       status = createGeometry();
@@ -276,7 +276,7 @@ Status Job::createRecordFile(int number) {
   char openMode = static_cast<char>(mode);
   if (number == sharedCoordinateSystemFile) {
     openMode = 'S';
-  } else if (number == codeListFile || number == 16) {
+  } else if (number == codeListFile || number == featureFile) {
     openMode = 'E';
   }
   IDX_FILE& file = files_[number];
@@ -311,6 +311,12 @@ Status Job::saveState() {
     return Status::ok;
   }
   return KV7_UpdateControlFileTail(*this) == Status::ok ? Status::ok : Status::invalidData;
+}
+
+bool Job::isInDoubt(int number) {
+  std::uint32_t records = 0;
+  return state(number) == FileState::open &&
+         IDX_GetRecordCount(files_[number], records) != engine::Status::ok;
 }
 
 Status Job::close(int number) {

@@ -129,6 +129,9 @@ public:
   /// A record file that is open.
   IDX_FILE& file(int number) { return files_[number]; }
   IDX_FILE& file(const RecordClass& row) { return files_[fileOf(row)]; }
+  /// Whether a record file could neither keep its last change nor take it back: only when it is
+  /// opened again it tells which of the two it did.
+  bool isInDoubt(int number);
   /// X24, the same object as long as the job is open; null only when memory has run out.
   GMP::DataFileC* geometry() { return geometry_.get(); }
   SpatialIndex& spatialIndex() { return *spatialIndex_; }

@@ -348,7 +348,8 @@ Status SpatialIndex::change(int tree, const Action& action, Action undo) {
   }
   if (status == Status::ok) {
     job_.onFailure([this, tree, undo = std::move(undo)] {
-      if (!trees_[tree] || undo(*trees_[tree]) != 0) {
+      const bool isInDoubt = job_.isInDoubt(pointFile) || job_.isInDoubt(featureFile);
+      if (isInDoubt || !trees_[tree] || undo(*trees_[tree]) != 0) {
         needsBuilding_ = true;
       }
     });

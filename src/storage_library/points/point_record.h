@@ -14,7 +14,6 @@
 namespace surveyjob::storage {
 
 inline constexpr int sessionFile = 0;
-inline constexpr int pointFile = 1;
 inline constexpr int codeInstanceFile = 14;
 inline constexpr std::uint16_t pointIdIndex = 1;
 

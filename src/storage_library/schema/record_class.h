@@ -23,7 +23,9 @@
 namespace surveyjob::storage {
 
 /// Files of a job by number: X00 to X24, and two that lie elsewhere.
+inline constexpr int pointFile = 1;
 inline constexpr int codeListFile = 6;
+inline constexpr int featureFile = 16;
 inline constexpr int coordinateSystemFile = 18;        // of a job
 inline constexpr int sharedCoordinateSystemFile = 19;  // of the work directory, with the same keys
 inline constexpr int nameListFile = 21;                // of the temporary directory
