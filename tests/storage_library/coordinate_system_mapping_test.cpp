@@ -91,7 +91,8 @@ TEST(CoordinateSystemMapping, ModelsAndEllipsoids) {
 
   for (const std::uint8_t kind : {0, 1, 3, 4}) {
     CVT::LOCGModelC model;
-    EXPECT_TRUE(FeatureDataC::MapKV7LOCG2VYX(KV7_LOCG{1, 0, "grid", "a.csc", "b.csc", kind}, model));
+    EXPECT_TRUE(
+        FeatureDataC::MapKV7LOCG2VYX(KV7_LOCG{1, 0, "grid", "a.csc", "b.csc", kind}, model));
     EXPECT_EQ(model.GetModelKind(), kind % 4U);
     EXPECT_STREQ(model.GetFileName(), "a.csc");
     EXPECT_STREQ(model.GetOriginalFileName(), "b.csc");
