@@ -650,8 +650,18 @@ TEST_F(Features, TheFilterKnowsManyConditions) {
   const auto all = oneOfEach(0, 0);
   const std::uint32_t a = addFeature("a", all[1].get(), 0x2);
   const std::uint32_t b = addFeature("b", all[2].get(), 0x6);
-  const std::uint32_t c = addFeature("c", all[3].get(), 0x4);
-  const std::uint32_t code = addCodeDescriptor("code");
+  KV7_FEATURE third = feature("c", all[3].get());
+  third.status = 0x4;
+  third.FeaTy = 7;
+  ASSERT_EQ(KV7_Add(job, third, 0), KV7_OK);
+  const std::uint32_t c = third.key;
+  KV7_CODEGROUP group;
+  setText(group.CGrpName, "group");
+  KV7_CODE_DESCRIPTOR descriptor;
+  setText(descriptor.CDeID, "code");
+  descriptor.CDeSCut = 0x7FFFFFFF;
+  descriptor.CDeGrpNum = add(group);
+  const std::uint32_t code = add(descriptor);
   add(KV7_CODE_INSTANCE{0, 3, 0, b, code});
   add(KV7_CODE_INSTANCE{0, 1, 0, addPoint("P"), code});
   const auto selected = [&](const std::function<void(KV7_FEATUREFILTER&)>& set) {
@@ -683,10 +693,36 @@ TEST_F(Features, TheFilterKnowsManyConditions) {
             }),
             Numbers{b});
   EXPECT_EQ(selected([&](Filter& filter) {
-              filter.positiveStatusMode = 1;
-              filter.positiveStatusMask = 0x6;
+              filter.codeGroupCount = 1;
+              filter.codeGroups = &descriptor.CDeGrpNum;
             }),
             Numbers{b});
+  EXPECT_EQ(selected([&](Filter& filter) {
+              filter.codeGroupCount = 1;
+              filter.codeGroups = &otherGroup;
+            }),
+            Numbers{});
+  for (const auto& [mode, expected] : {std::pair{1, Numbers{c}}, {2, Numbers{a, b}}}) {
+    EXPECT_EQ(selected([&](Filter& filter) {
+                filter.featureTypeMode = static_cast<std::uint32_t>(mode);
+                filter.featureTypeCount = 1;
+                filter.featureTypes[0] = 7;
+              }),
+              expected);
+  }
+  for (const auto& [mode, positive, negative] :
+       {std::tuple{1, Numbers{b}, Numbers{a, c}}, {2, Numbers{a, b, c}, Numbers{}}}) {
+    EXPECT_EQ(selected([&](Filter& filter) {
+                filter.positiveStatusMode = static_cast<std::uint32_t>(mode);
+                filter.positiveStatusMask = 0x6;
+              }),
+              positive);
+    EXPECT_EQ(selected([&](Filter& filter) {
+                filter.negativeStatusMode = static_cast<std::uint32_t>(mode);
+                filter.negativeStatusMask = 0x6;
+              }),
+              negative);
+  }
   EXPECT_EQ(selected([&](Filter& filter) {
               filter.negativeStatusMode = 2;
               filter.negativeStatusMask = 0x4;

@@ -172,6 +172,37 @@ TEST_F(LockedGeometry, Groups) {
   EXPECT_TRUE(std::isnan(group.GetPoint(2)->GetVertex().GetX()));
 }
 
+// A point without a height keeps its place in lines and areas.
+TEST_F(LockedGeometry, HeightsComeAndGo) {
+  GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  GMP::RefCountPtrC<GMP::Area2DC> area = new GMP::Area2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B B-C");
+  draw(*area, "A-B B-C C-A");
+  const auto heights = [](const GMP::SegmentCollectionC& in) {
+    std::vector<double> found;
+    GMP::RefCountPtrC<GMP::SegmentC> segment;
+    for (std::uint32_t i = 0; in.GetSegment(i, segment) >= 0; ++i) {
+      found.push_back(segment->GetToPoint()->GetVertex().GetZ());
+    }
+    return found;
+  };
+  for (const double height : {7.0, 8.0, GMP::GetQuietNAN4Double()}) {
+    KV7_COORD coord = coordinateOf('B', 0);
+    coord.PntNum = coord.APntNum = number('B');
+    coord.HghtK = std::isnan(height) ? 0 : 1;
+    coord.Z = std::isnan(height) ? 9 : height;
+    ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+    EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
+    EXPECT_EQ(FeatureDataC().UpdateLockedArea(job, area), 0);
+    ASSERT_EQ(heights(*line).size(), 2U);
+    ASSERT_EQ(heights(*area).size(), 3U);
+    for (const double found : {heights(*line)[0], heights(*area)[0]}) {
+      EXPECT_TRUE(found == height || (std::isnan(found) && std::isnan(height))) << found;
+    }
+    EXPECT_TRUE(std::isnan(heights(*line)[1]));
+  }
+}
+
 TEST_F(LockedGeometry, CurvesAreFreedFromPointsThatAreGone) {
   const FeatureDataC data;
   const auto repaired = [&](const char* before, const char* gone, std::uint32_t index) {
