@@ -232,6 +232,24 @@ TEST_F(Features, ALargeLineHasItsSegmentsBesideTheRecord) {
   EXPECT_EQ(onMap(job, everywhere).size(), 2U);
 }
 
+TEST_F(Features, AChangeFlushesEachFileOnce) {
+  KV7_FEATURE line = feature("line", longLine(largeLine, 1).get());
+  ASSERT_EQ(KV7_Add(job, line, 0), KV7_OK);
+  const auto flushes = [&](const std::function<short()>& work) {
+    TestDisk disk;
+    EXPECT_EQ(work(), KV7_OK);
+    return std::ranges::count_if(disk.events(), [](const DiskEvent& event) {
+      return event.call == platform::FileCall::flush ||
+             event.call == platform::FileCall::writeFlushed;
+    });
+  };
+  for (const int points : {largeLine, 3, 4, largeLine}) {
+    EXPECT_EQ(line.SetGeometry(longLine(points, 2).get()), KV7_OK);
+    EXPECT_EQ(flushes([&] { return KV7_Update(job, line, 0); }), points == largeLine ? 2 : 1);
+  }
+  EXPECT_EQ(flushes([&] { return KV7_DelByKey(job, line, 0); }), 1);
+}
+
 TEST_F(Features, AGeometryBelongsToTheJobAndNotToItsHolder) {
   const std::uint32_t number = addFeature("line", longLine(largeLine, 5).get());
   KV7_FEATURE held = read(number);

@@ -13,6 +13,14 @@ void setParts(KV7_FEATURE& feature, const GeometryParts& parts) {
   feature.GetData()->verticalAlignment = parts.segments[1];
 }
 
+/// What a call has left without a record that names it.
+void removeFormer(short handle, const GeometryParts& former) {
+  (void)onJob(handle, [&](Job& job) {
+    former.remove(job);
+    return Status::ok;
+  });
+}
+
 }  // namespace
 
 short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t) {
@@ -31,7 +39,7 @@ short KV7_Update(short handle, KV7_FEATURE& feature, std::uint32_t) {
       onJob(handle, [&](Job& job) { return updateFeature(job, feature, parts, former); });
   if (status == KV7_OK) {
     setParts(feature, parts);
-    former.remove();
+    removeFormer(handle, former);
   }
   return status;
 }
@@ -41,7 +49,7 @@ short KV7_DelByKey(short handle, KV7_FEATURE& feature, std::uint32_t) {
   const short status =
       onJob(handle, [&](Job& job) { return deleteFeature(job, feature.key, former); });
   if (status == KV7_OK) {
-    former.remove();
+    removeFormer(handle, former);
   }
   return status;
 }

@@ -45,8 +45,9 @@ struct GeometryParts {
   std::array<Manager, 2> segments;  // those of the geometry, and of its vertical alignment
   GMP::RefCountPtrC<GMP::TerrainModelC> terrain;
 
-  /// What cannot be removed stays as unused room.
-  void remove() const;
+  /// What cannot be removed stays as unused room. A power cut may do the same, so the disk is not
+  /// waited for.
+  void remove(Job& job) const;
   void setFeature(std::uint32_t number) const;
 };
 

@@ -79,7 +79,10 @@ SegmentLists::SegmentLists(const GMP::GeometryBaseC& geometry) {
   }
 }
 
-void GeometryParts::remove() const {
+void GeometryParts::remove(Job& job) const {
+  GMP::DataFileC& file = *job.geometry();
+  const std::uint32_t level = file.GetSecurityLevel();
+  (void)file.SetSecurityLevel(0);
   for (const Manager& manager : segments) {
     if (manager) {
       (void)manager->RemoveAllParts();
@@ -88,6 +91,7 @@ void GeometryParts::remove() const {
   if (terrain) {
     (void)terrain->Delete();
   }
+  (void)file.SetSecurityLevel(level);
 }
 
 void GeometryParts::setFeature(std::uint32_t number) const {
@@ -137,7 +141,7 @@ Status KV7_StoreFeatureParts(Job& job, const GMP::RefCountPtrC<GMP::GeometryBase
     const auto written = std::make_shared<GeometryParts>();
     job.onFailure([&job, written] {
       if (!job.isInDoubt(featureFile)) {
-        written->remove();
+        written->remove(job);
       }
     });
     if (status == Status::ok && terrain) {
