@@ -543,6 +543,7 @@ public:
   ResultT GetEnvelope(EnvelopeC& envelope) const override;
 
 private:
+  friend struct surveyjob::geometry::Access;
   void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const override;
   bool readBody(surveyjob::geometry::ByteReader& reader, bool heights) override;
   struct ContentT;

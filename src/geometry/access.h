@@ -39,6 +39,9 @@ struct Access {
 
   static StoredParts& parts(GMP::SegmentsPartManagerC& manager) { return manager.parts_; }
 
+  // Takes the content into memory, so that the model outlives what is stored of it.
+  static GMP::ResultT keepContent(GMP::TerrainModelC& model);
+
   static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
   static const GMP::VertexC& from(const GMP::SegmentC& segment) { return segment.from_; }
   static const GMP::VertexC& to(const GMP::SegmentC& segment) { return segment.to_; }

@@ -209,3 +209,14 @@ bool TerrainModelC::readBody(ByteReader& reader, bool) {
 }
 
 }  // namespace GMP
+
+GMP::ResultT surveyjob::geometry::Access::keepContent(GMP::TerrainModelC& model) {
+  return guarded([&] {
+    std::shared_ptr<const GMP::TerrainModelC::ContentT> found;
+    const GMP::ResultT result = model.content(found);
+    if (result >= 0) {
+      model.content_ = found;
+    }
+    return result;
+  });
+}

@@ -284,6 +284,38 @@ TEST_F(Features, AGeometryBelongsToTheJobAndNotToItsHolder) {
       largeLine - 1U);
 }
 
+// A change can be undone: what was read before goes back, after its stored form is gone.
+TEST_F(Features, AGeometryOutlivesItsRecord) {
+  const GMP::RefCountPtrC<GMP::Polyline3DC> road = new GMP::Polyline3DC(referenceOf(3, 1).get());
+  static_cast<GMP::Polyline2DC&>(*road) = *longLine(largeLine, 7);
+  const auto contentOf = [](const Geometry& geometry) {
+    std::vector<GMP::VertexC> points;
+    std::vector<std::array<std::uint32_t, 3>> corners;
+    if (const auto* terrain = dynamic_cast<const GMP::TerrainModelC*>(geometry.get())) {
+      EXPECT_GE(terrain->GetTriangles(points, corners), 0);
+      return corners.size();
+    }
+    return std::size_t{dynamic_cast<const GMP::Polyline2DC&>(*geometry).GetSegmentCount()};
+  };
+  for (const Geometry& geometry : {Geometry(road), oneOfEach(0, 0)[4]}) {
+    const std::uint32_t number = addFeature("feature", geometry.get());
+    const std::size_t content = contentOf(geometry);
+    KV7_FEATURE before = read(number);
+    const Geometry old = geometryOf(read(number));
+    EXPECT_EQ(before.SetGeometry(old.get()), KV7_OK);
+
+    KV7_FEATURE changed = read(number);
+    EXPECT_EQ(changed.SetGeometry(longLine(3, 1).get()), KV7_OK);
+    ASSERT_EQ(KV7_Update(job, changed, 0), KV7_OK);
+    ASSERT_EQ(KV7_Update(job, before, 0), KV7_OK);
+    EXPECT_EQ(contentOf(geometryOf(read(number))), content);
+    ASSERT_EQ(KV7_DelByKey(job, changed, 0), KV7_OK);
+    ASSERT_EQ(KV7_Add(job, before, 0), KV7_OK);
+    EXPECT_EQ(contentOf(geometryOf(read(number))), content);
+    ASSERT_EQ(KV7_DelByKey(job, changed, 0), KV7_OK);
+  }
+}
+
 TEST_F(Features, AStreamThatCannotBeReadIsKept) {
   const std::uint32_t number = addFeature("line", oneOfEach(0, 0)[1].get());
   Geometry geometry;

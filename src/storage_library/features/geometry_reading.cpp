@@ -6,6 +6,7 @@
 #include <new>
 #include <utility>
 
+#include "geometry/access.h"
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/features/locked_geometry.h"
 #include "storage_library/features/spatial_references.h"
@@ -216,6 +217,10 @@ short KV7_FEATURE::GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) 
   const short result = onJob(handle, [&](Job& job) {
     Status read = stored.read(job, key, {data.streamSize, data.stream},
                               data.dataFile ? job.geometry() : nullptr);
+    auto* terrain = dynamic_cast<GMP::TerrainModelC*>(stored.geometry.get());
+    if (read == Status::ok && terrain) {
+      read = statusOf(surveyjob::geometry::Access::keepContent(*terrain));
+    }
     const bool follows = isForced || (!isSkipped && (status & isLocked) != 0);
     if (read == Status::ok && follows && stored.geometry->GetSpatialReference()) {
       read = updateLockedGeometry(job, *stored.geometry);
