@@ -120,6 +120,16 @@ TEST_F(Objects, References) {
   EXPECT_EQ(errorOf([&] { d_RefC<PointResultC>() = fresh; }), 20005u);
   EXPECT_TRUE(d_RefC<NoteC>(d_Ref_AnyC()).is_null());
 
+  // Copies, such as those in filters, know what has been stored since.
+  auto* const stored = createObject<NoteC>(&job.database);
+  const d_RefC<NoteC> early(stored);
+  transaction.checkpoint();
+  const d_RefC<NoteC> copy(early);
+  EXPECT_EQ(copy.getObjectId(), stored->getObjectId());
+  EXPECT_TRUE(copy == early);
+  EXPECT_TRUE(early == d_RefC<NoteC>(stored));
+  EXPECT_FALSE(early == toNote);
+
   // A reference to an object that is gone is as good as none.
   note->setNext(toFresh);
   d_ObjectC::deleteObject(fresh);

@@ -188,8 +188,16 @@ d_Ref_AnyC::d_Ref_AnyC(d_ObjectC::ObjectIdC id) : id_(std::move(id)) {}
 d_Ref_AnyC::d_Ref_AnyC(d_ObjectC const* object) {
   *this = object;
 }
-d_Ref_AnyC::d_Ref_AnyC(d_Ref_AnyC const&) = default;
-d_Ref_AnyC& d_Ref_AnyC::operator=(d_Ref_AnyC const&) = default;
+d_Ref_AnyC::d_Ref_AnyC(d_Ref_AnyC const& other)
+    : API::ImplObjectC(other), object_(other.object_), id_(other.id_) {
+  refreshObjectId();
+}
+d_Ref_AnyC& d_Ref_AnyC::operator=(d_Ref_AnyC const& other) {
+  object_ = other.object_;
+  id_ = other.id_;
+  refreshObjectId();
+  return *this;
+}
 d_Ref_AnyC::~d_Ref_AnyC() = default;
 
 d_Ref_AnyC& d_Ref_AnyC::operator=(d_ObjectC const* object) {
@@ -298,7 +306,12 @@ void d_Ref_AnyC::assignObject(d_ObjectC const* object, DomainClassIDEnumT classI
 }
 
 bool d_Ref_AnyC::operator==(d_Ref_AnyC const& other) const {
-  return hasUniqueId() || other.hasUniqueId() ? id_ == other.id_ : object() == other.object();
+  if (hasUniqueId() && other.hasUniqueId()) {
+    return id_ == other.id_;
+  }
+  const d_Ref_AnyC one(*this), two(other);
+  return one.hasUniqueId() || two.hasUniqueId() ? one.id_ == two.id_
+                                                : one.object() == two.object();
 }
 
 }  // namespace ODM

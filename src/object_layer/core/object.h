@@ -158,6 +158,7 @@ public:
   d_Ref_AnyC();
   explicit d_Ref_AnyC(d_ObjectC::ObjectIdC id);
   explicit d_Ref_AnyC(d_ObjectC const* object);
+  // Copies take the id that the object has got meanwhile.
   d_Ref_AnyC(d_Ref_AnyC const&);
   d_Ref_AnyC& operator=(d_Ref_AnyC const&);
   ~d_Ref_AnyC() override;

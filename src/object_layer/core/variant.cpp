@@ -68,8 +68,7 @@ void VariantC::setType(ValueTypeT type) {
   bits_ = 0;
   text_.clear();
   wideText_.clear();
-  database_.release();
-  newcomer_.clear();
+  reference_.clear();
 }
 
 void VariantC::checkType(ValueTypeT type) const {
@@ -122,24 +121,22 @@ char const* VariantC::getASCIIStringVal(std::uint32_t* length) const {
 }
 
 void VariantC::setReference(ValueTypeT type, d_Ref_AnyC const& reference) {
-  d_Ref_AnyC current(reference);
-  current.refreshObjectId();  // the object may have been stored since the reference was made
-  setNumber(type, current.getObjectId().getUniqueId());
-  database_ = current.getObjectId().getDatabase();
-  newcomer_ = bits_ == 0 ? current : d_Ref_AnyC();
+  setType(type);
+  reference_ = reference;
+  if (reference_.hasUniqueId()) {
+    setReference(getDatabase(), getUniqueId());
+  }
 }
 
-d_Ref_AnyC VariantC::getReference(ValueTypeT type) const {
-  const auto uniqueId = getNumber<std::uint32_t>(type);
-  if (!newcomer_.is_null()) {
-    d_Ref_AnyC current(newcomer_);
-    current.refreshObjectId();
-    return current;
-  }
-  const DomainClassIDEnumT classId = type == VT_TechPointRef ? ClassTraits<TechnicalPointC>::id
-                                     : type == VT_VectorRef  ? ClassTraits<VectorC>::id
-                                                             : ClassTraits<FeatureC>::id;
-  return d_Ref_AnyC(d_ObjectC::ObjectIdC(database_, classId, uniqueId));
+void VariantC::setReference(DatabaseRegistryHandleC const& database, std::uint32_t uniqueId) {
+  const DomainClassIDEnumT classId = type_ == VT_TechPointRef ? ClassTraits<TechnicalPointC>::id
+                                     : type_ == VT_VectorRef  ? ClassTraits<VectorC>::id
+                                                              : ClassTraits<FeatureC>::id;
+  reference_ = d_Ref_AnyC(d_ObjectC::ObjectIdC(database, classId, uniqueId));
+}
+
+void VariantC::setDatabase(DatabaseRegistryHandleC const& database) {
+  setReference(database, getUniqueId());
 }
 
 void VariantC::setTechPointRefVal(d_RefC<TechnicalPointC> const& reference) {
@@ -152,28 +149,26 @@ void VariantC::setFeatureRefVal(d_RefC<FeatureC> const& reference) {
   setReference(VT_FeatureRef, reference);
 }
 d_RefC<TechnicalPointC> VariantC::getTechPointRefVal() const {
-  return d_RefC<TechnicalPointC>(getReference(VT_TechPointRef));
+  checkType(VT_TechPointRef);
+  return d_RefC<TechnicalPointC>(reference_);
 }
 d_RefC<VectorC> VariantC::getVectorRefVal() const {
-  return d_RefC<VectorC>(getReference(VT_VectorRef));
+  checkType(VT_VectorRef);
+  return d_RefC<VectorC>(reference_);
 }
 d_RefC<FeatureC> VariantC::getFeatureRefVal() const {
-  return d_RefC<FeatureC>(getReference(VT_FeatureRef));
+  checkType(VT_FeatureRef);
+  return d_RefC<FeatureC>(reference_);
 }
 
 bool VariantC::resolveReference(d_ObjectC::ObjectIdC const& owner) {
-  const bool hasNumber = newcomer_.refreshObjectId();
-  if (hasNumber) {
-    setReference(type_, d_Ref_AnyC(newcomer_));
-  }
-  if (!isReference() || owner.isNull()) {
+  const bool hasNumber = reference_.refreshObjectId();
+  if (!owner.sameDatabaseOrUnset(reference_.getObjectId())) {
+    reference_.clear();
     return false;
   }
-  if (database_.isNull()) {
-    database_ = bits_ != 0 ? owner.getDatabase() : database_;
-  } else if (!(database_ == owner.getDatabase())) {
-    setReference(type_, {});
-    return false;
+  if (getDatabase().isNull() && getUniqueId() != 0) {
+    setDatabase(owner.getDatabase());
   }
   return hasNumber;
 }
@@ -203,6 +198,8 @@ void VariantC::serialize(OutStreamC& stream) const {
     stream.put(text_);
   } else if (type_ == VT_Boolean) {
     stream.put(getBooleanVal());
+  } else if (isReference()) {
+    stream.put(getUniqueId());
   } else if (type_ <= lastType) {
     stream.write(reinterpret_cast<char const*>(&bits_), plainSize[type_]);
   }
@@ -227,6 +224,10 @@ void VariantC::deserialize(InStreamC& stream) {
     bool value;
     stream.get(value);
     found.storeBits(value);
+  } else if (found.isReference()) {
+    std::uint32_t uniqueId;
+    stream.get(uniqueId);
+    found.setReference({}, uniqueId);
   } else if (type <= lastType) {
     char bytes[sizeof bits_ + 1] = {};
     stream.read(bytes, plainSize[type]);
@@ -256,10 +257,11 @@ bool VariantC::compare(VariantC const& other, Compare holds) const {
     case VT_Long:
       return as(std::int32_t{});
     case VT_ULong:
+      return as(std::uint32_t{});
     case VT_TechPointRef:
     case VT_VectorRef:
     case VT_FeatureRef:
-      return as(std::uint32_t{});
+      return holds(getUniqueId(), other.getUniqueId());
     case VT_Float:
       return as(float{});
     case VT_Double:

@@ -37,6 +37,9 @@ public:
   VariantC(ValueTypeT type, Number value, PhysicalQuantityKindT quantity)
       : type_(type), quantity_(quantity) {
     storeBits(value);
+    if (isReference()) {
+      setReference({}, static_cast<std::uint32_t>(bits_));
+    }
   }
   template <std::same_as<bool> Boolean>
   VariantC(ValueTypeT type, Boolean value) : type_(type) {
@@ -87,8 +90,7 @@ public:
   wchar_t const* getWStringVal(std::uint32_t* length = nullptr) const;
   char const* getASCIIStringVal(std::uint32_t* length = nullptr) const;
 
-  // A reference is kept as the unique id and the database of its object; as long as that has no
-  // number, with the object itself.
+  // Of a reference only the unique id is stored.
   void setTechPointRefVal(d_RefC<TechnicalPointC> const& reference);
   void setVectorRefVal(d_RefC<VectorC> const& reference);
   void setFeatureRefVal(d_RefC<FeatureC> const& reference);
@@ -96,9 +98,11 @@ public:
   d_RefC<VectorC> getVectorRefVal() const;
   d_RefC<FeatureC> getFeatureRefVal() const;
   bool isReference() const { return type_ >= VT_TechPointRef && type_ <= VT_FeatureRef; }
-  DatabaseRegistryHandleC const& getDatabase() const { return database_; }
+  DatabaseRegistryHandleC const& getDatabase() const {
+    return reference_.getObjectId().getDatabase();
+  }
   // The stored form names no database: whoever reads a reference supplies it.
-  void setDatabase(DatabaseRegistryHandleC const& database) { database_ = database; }
+  void setDatabase(DatabaseRegistryHandleC const& database);
   // Before the owner is written: a reference learns the number that its object has got meanwhile,
   // which is the result; one into another database becomes null. One that names no database is in
   // the owner's.
@@ -137,17 +141,17 @@ private:
     return bitsAs<Number>();
   }
   void setReference(ValueTypeT type, d_Ref_AnyC const& reference);
-  d_Ref_AnyC getReference(ValueTypeT type) const;
+  void setReference(DatabaseRegistryHandleC const& database, std::uint32_t uniqueId);
+  std::uint32_t getUniqueId() const { return reference_.getObjectId().getUniqueId(); }
   template <class Compare>
   bool compare(VariantC const& other, Compare holds) const;
 
   ValueTypeT type_ = 0;
   PhysicalQuantityKindT quantity_ = 0;
-  std::uint64_t bits_ = 0;  // numbers, booleans and unique ids
+  std::uint64_t bits_ = 0;  // numbers and booleans
   std::string text_;
   std::wstring wideText_;
-  DatabaseRegistryHandleC database_;  // of a referenced object
-  d_Ref_AnyC newcomer_;               // a referenced object without number
+  d_Ref_AnyC reference_;
 };
 
 // Compares relative to the larger magnitude: 0 when the numbers are equal within epsilon, else 1 or

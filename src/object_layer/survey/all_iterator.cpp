@@ -16,8 +16,7 @@ namespace {
 
 // Whether the reference leads to another object, which becomes the current one.
 template <class T>
-bool take(d_RefC<T>& current, d_RefC<T> reference) {
-  reference.refreshObjectId();  // the object may have been stored since the reference was set
+bool take(d_RefC<T>& current, d_RefC<T> const& reference) {
   if (reference.is_null() || reference == current) {
     return false;
   }
