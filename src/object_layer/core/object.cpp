@@ -310,8 +310,7 @@ bool d_Ref_AnyC::operator==(d_Ref_AnyC const& other) const {
     return id_ == other.id_;
   }
   const d_Ref_AnyC one(*this), two(other);
-  return one.hasUniqueId() || two.hasUniqueId() ? one.id_ == two.id_
-                                                : one.object() == two.object();
+  return one.hasUniqueId() || two.hasUniqueId() ? one.id_ == two.id_ : one.object() == two.object();
 }
 
 }  // namespace ODM
