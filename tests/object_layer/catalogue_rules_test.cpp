@@ -405,6 +405,27 @@ TEST(FeatureTest, ALockedGeometryFollowsThePointsOfItsJob) {
   transaction.commit();
 }
 
+// Callers change the geometry that a feature has and set it again.
+TEST(FeatureTest, TakesBackTheFormerGeometry) {
+  MemoryStorages storages;
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  auto* const feature = createObject<FeatureC>(&job.database);
+  feature->setGeometry(new GMP::MultipointC);
+  auto* const application = createObject<ApplicationC>(&job.database);
+  transaction.checkpoint();
+  auto const& stored = storages.database("A").objects[19].at(feature->getObjectId().getUniqueId());
+  const FeatureC::GeometryPtrC former(new GMP::MultipointC);
+  static_cast<FeatureC&>(*stored).setGeometry(former);
+
+  feature->setGeometry(feature->getGeometry());
+  d_ObjectC::deleteObject(application);
+  storages.failAt("A: delete");
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 30003U);
+  EXPECT_EQ(static_cast<FeatureC const&>(*stored).getGeometry().get(), former.get());
+}
+
 TEST(FeatureTest, RefusesLargeResults) {
   MemoryStorages storages;
   MemoryJob job(storages);

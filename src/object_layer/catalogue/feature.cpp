@@ -2,6 +2,7 @@
 
 #include "object_layer/catalogue/code_instance.h"
 #include "object_layer/catalogue/feature_relation.h"
+#include "object_layer/core/transaction.h"
 
 namespace ODM {
 
@@ -57,6 +58,18 @@ FeatureRelationSetC const& FeatureC::getChildrenFeatureRelationSet() const {
 
 void FeatureC::listParts(PartsC& parts) {
   parts.add(creatorApplication_, genericResult_);
+}
+
+// Whoever has got the geometry may have changed it before he told the feature: only the storage
+// still knows what it was.
+void FeatureC::completeImage(d_ObjectC& image) const {
+  if (!isGeometryShown_) {
+    return;
+  }
+  const auto stored = d_TransactionC::currentActive().readObject(getObjectId());
+  if (stored != nullptr) {
+    static_cast<FeatureC&>(image).geometry_ = static_cast<FeatureC const&>(*stored).geometry_;
+  }
 }
 
 bool FeatureC::refreshReferenceIds() {

@@ -53,7 +53,11 @@ public:
   void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
   DisplayAttributesC const& getDisplayAttributes() const { return displayAttributes_; }
   void setDisplayAttributes(DisplayAttributesC const& a) { set(displayAttributes_, a); }
-  GeometryPtrC const& getGeometry() const { return geometry_; }
+  // The feature's own: who changes it sets it again.
+  GeometryPtrC const& getGeometry() const {
+    isGeometryShown_ = true;
+    return geometry_;
+  }
   void setGeometry(GeometryPtrC const& geometry);
   GeometryTypeT getGeometryType() const { return geometryType_; }
   void setGeometryType(GeometryTypeT type) { set(geometryType_, type); }
@@ -77,6 +81,9 @@ public:
   // A geometry from another database is no longer locked: its vertices name their points by number.
   bool refreshReferenceIds() override;
 
+protected:
+  void completeImage(d_ObjectC& image) const override;
+
 private:
   WStringC<MAX_FEATURE_ID_SIZE> featureId_;
   d_RefC<ApplicationC> creatorApplication_;
@@ -84,6 +91,7 @@ private:
   double modificationTime_ = 0;
   std::uint8_t featureType_ = 0;
   GeometryPtrC geometry_;
+  mutable bool isGeometryShown_ = false;
   DatabaseRegistryHandleC geometryDatabase_;  // where the points of its vertices are
   StoredPointKindT storedPointKind_ = 0;
   std::uint32_t status_ = 0;
