@@ -47,5 +47,30 @@ TEST(FeatureCopiesTest, EachHasItsOwnMemoryAndSharesTheGeometry) {
   EXPECT_TRUE(FeatureDataC::m_spGC);
 }
 
+class Unusual : public GMP::GeometryBaseC {
+public:
+  explicit Unusual(int type) : type_(type) {}
+  TypeT GetGeometryType() const override { return static_cast<TypeT>(type_); }
+
+private:
+  int type_;
+};
+
+TEST(FeatureCopiesTest, FeaturesHaveNoUnusualGeometry) {
+  KV7_FEATURE feature;
+  const GMP::RefCountPtrC<GMP::GeometryBaseC> point = new GMP::Point3DC;
+  ASSERT_EQ(feature.SetGeometry(point.get()), KV7_OK);
+  for (const auto& [type, status] : {std::pair{7, KV7_NOT_OFFERED},
+                                     {0, KV7_INVALID_DATA},
+                                     {3, KV7_INVALID_DATA},
+                                     {8, KV7_INVALID_DATA}}) {
+    const GMP::RefCountPtrC<GMP::GeometryBaseC> unusual = new Unusual(type);
+    EXPECT_EQ(feature.SetGeometry(unusual.get()), status) << type;
+    EXPECT_EQ(feature.GetGeometryType(), GMP::GeometryBaseC::Point);
+  }
+  EXPECT_EQ(feature.SetGeometry(nullptr), KV7_OK);
+  EXPECT_EQ(feature.GetGeometryType(), GMP::GeometryBaseC::Unknown);
+}
+
 }  // namespace
 }  // namespace surveyjob::test
