@@ -42,6 +42,14 @@ bool setParameters(const Block& block, CVT::ProjectionC& projection) {
   return true;
 }
 
+template <class Block, class Parameters>
+void setOrigin(const Block& from, Parameters& to) {
+  to.SetFalseE(from.FalseE);
+  to.SetFalseN(from.FalseN);
+  to.SetPhi0(from.Phi0);
+  to.SetLambda0(from.Lambda0);
+}
+
 void check(GMP::ResultT result) {
   if (result < 0) {  // only for want of memory
     throw std::bad_alloc();
@@ -187,10 +195,7 @@ bool FeatureDataC::MapKV7LOCG2VYX(const KV7_LOCG& record, CVT::LOCGModelC& model
 void FeatureDataC::mapTransverseMercatorParamFromStruct(const KV7_TMP& from,
                                                         CVT::TransverseMercatorPrjParamC* to) {
   if (to) {
-    to->SetFalseE(from.FalseE);
-    to->SetFalseN(from.FalseN);
-    to->SetPhi0(from.Phi0);
-    to->SetLambda0(from.Lambda0);
+    setOrigin(from, *to);
     to->SetScale0(from.Scale0);
     to->SetZoneWidth(from.ZoneWidth);
   }
@@ -199,10 +204,7 @@ void FeatureDataC::mapTransverseMercatorParamFromStruct(const KV7_TMP& from,
 void FeatureDataC::mapTransverseMercatorXXParamFromStruct(const KV7_TMP_XX& from,
                                                           CVT::TransverseMercatorXXPrjParamC* to) {
   if (to) {
-    to->SetFalseE(from.FalseE);
-    to->SetFalseN(from.FalseN);
-    to->SetPhi0(from.Phi0);
-    to->SetLambda0(from.Lambda0);
+    setOrigin(from, *to);
     to->SetScale0(from.Scale0);
     to->SetZoneWidth(from.ZoneWidth);
     to->SetRotation(from.Rotation);
@@ -224,10 +226,7 @@ void FeatureDataC::mapUtmParamFromStruct(const KV7_UTM& from, CVT::UtmPrjParamC*
 void FeatureDataC::mapLambertParamFromStruct(const KV7_LAMBERT_ONE& from,
                                              CVT::LambertPrjParamC* to) {
   if (to) {
-    to->SetFalseE(from.FalseE);
-    to->SetFalseN(from.FalseN);
-    to->SetPhi0(from.Phi0);
-    to->SetLambda0(from.Lambda0);
+    setOrigin(from, *to);
     to->SetPhi(from.Phi);
     to->SetScale(from.Scale);
   }
@@ -244,10 +243,7 @@ void FeatureDataC::mapCustomizedParamFromStruct(const KV7_CUST& from,
 void FeatureDataC::mapObliqueMercatorParamFromStruct(const KV7_OBLIQUEMERCATOR& from,
                                                      CVT::ObliqueMercatorPrjParamC* to) {
   if (to) {
-    to->SetFalseE(from.FalseE);
-    to->SetFalseN(from.FalseN);
-    to->SetPhi0(from.Phi0);
-    to->SetLambda0(from.Lambda0);
+    setOrigin(from, *to);
     to->SetScale(from.Scale);
     to->SetAngle(from.Angle);
     if (from.AngleChoice <= 1) {
@@ -259,10 +255,7 @@ void FeatureDataC::mapObliqueMercatorParamFromStruct(const KV7_OBLIQUEMERCATOR& 
 void FeatureDataC::mapCassiniSoldnerParamFromStruct(const KV7_CASSINISOLDNER& from,
                                                     CVT::CassiniSoldnerPrjParamC* to) {
   if (to) {
-    to->SetFalseE(from.FalseE);
-    to->SetFalseN(from.FalseN);
-    to->SetPhi0(from.Phi0);
-    to->SetLambda0(from.Lambda0);
+    setOrigin(from, *to);
   }
 }
 
@@ -278,10 +271,7 @@ void FeatureDataC::mapMercatorParamFromStruct(const KV7_MERCATOR& from,
 void FeatureDataC::mapLambert2ParamFromStruct(const KV7_LAMBERT_TWO& from,
                                               CVT::Lambert2PrjParamC* to) {
   if (to) {
-    to->SetFalseE(from.FalseE);
-    to->SetFalseN(from.FalseN);
-    to->SetPhi0(from.Phi0);
-    to->SetLambda0(from.Lambda0);
+    setOrigin(from, *to);
     to->SetPhi1(from.Phi1);
     to->SetPhi2(from.Phi2);
   }
@@ -290,10 +280,7 @@ void FeatureDataC::mapLambert2ParamFromStruct(const KV7_LAMBERT_TWO& from,
 void FeatureDataC::mapPolarStereographicParamFromStruct(const KV7_POLARSTEREOGRAPHIC& from,
                                                         CVT::PolarStereographicPrjParamC* to) {
   if (to) {
-    to->SetFalseE(from.FalseE);
-    to->SetFalseN(from.FalseN);
-    to->SetPhi0(from.Phi0);
-    to->SetLambda0(from.Lambda0);
+    setOrigin(from, *to);
     to->SetScale(from.Scale);
   }
 }
@@ -301,10 +288,7 @@ void FeatureDataC::mapPolarStereographicParamFromStruct(const KV7_POLARSTEREOGRA
 void FeatureDataC::mapRectifiedSkewedOrthoParamFromStruct(const KV7_RSO& from,
                                                           CVT::RectifiedSkewedOrthoPrjParamC* to) {
   if (to) {
-    to->SetFalseE(from.FalseE);
-    to->SetFalseN(from.FalseN);
-    to->SetPhi0(from.Phi0);
-    to->SetLambda0(from.Lambda0);
+    setOrigin(from, *to);
     to->SetAngle(from.Angle);
     to->SetScale(from.Scale);
     if (from.AngleChoice <= 1) {
@@ -317,10 +301,7 @@ void FeatureDataC::mapRectifiedSkewedOrthoParamFromStruct(const KV7_RSO& from,
 void FeatureDataC::mapDoubleStereographicParamFromStruct(const KV7_DOUBLESTEREOGRAPHIC& from,
                                                          CVT::DoubleStereographicPrjParamC* to) {
   if (to) {
-    to->SetFalseE(from.FalseE);
-    to->SetFalseN(from.FalseN);
-    to->SetPhi0(from.Phi0);
-    to->SetLambda0(from.Lambda0);
+    setOrigin(from, *to);
     to->SetScale(from.Scale);
   }
 }

@@ -49,6 +49,20 @@ Status takeGeometry(KV7_FEATURE& feature, Geometry& geometry) {
   return status == Status::noMoreRecords ? Status::ok : status;
 }
 
+/// Checks a feature, and then stores its geometry.
+Status checkAndStore(Job& job, KV7_FEATURE& feature, bool mayBePoint, Geometry& geometry,
+                     GeometryParts& parts, Part& stream) {
+  Status status = checkId(job, feature);
+  if (status == Status::ok) {
+    status = checkReferences(job, feature);
+  }
+  if (status == Status::ok) {
+    status = takeGeometry(feature, geometry);
+  }
+  return status == Status::ok ? KV7_StoreFeatureParts(job, geometry, mayBePoint, parts, stream)
+                              : status;
+}
+
 /// Puts the caller's feature with its new stream over the record.
 Status fill(StoredRecord& record, const KV7_FEATURE& feature, Part& stream) {
   const KV7_FEATUREDATA& plain = feature;
@@ -87,19 +101,10 @@ Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
       KV7_ReadByKey(job, row.id, feature.key, record) == Status::ok) {
     status = Status::duplicateKey;
   }
-  if (status == Status::ok) {
-    status = checkId(job, feature);
-  }
-  if (status == Status::ok) {
-    status = checkReferences(job, feature);
-  }
   Geometry geometry;
-  if (status == Status::ok) {
-    status = takeGeometry(feature, geometry);
-  }
   Stream stream;
   if (status == Status::ok) {
-    status = KV7_StoreFeatureParts(job, geometry, false, parts, stream);
+    status = checkAndStore(job, feature, false, geometry, parts, stream);
   }
   if (status != Status::ok) {
     return status;
@@ -149,18 +154,9 @@ Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts, Geome
   }
   const bool hadGeometry = oldStatus != Status::noMoreRecords;
   const bool isOldKnown = oldStatus == Status::ok || !hadGeometry;
-  status = checkId(job, feature);
-  if (status == Status::ok) {
-    status = checkReferences(job, feature);
-  }
   Geometry geometry;
-  if (status == Status::ok) {
-    status = takeGeometry(feature, geometry);
-  }
   Stream stream;
-  if (status == Status::ok) {
-    status = KV7_StoreFeatureParts(job, geometry, hadGeometry, parts, stream);
-  }
+  status = checkAndStore(job, feature, hadGeometry, geometry, parts, stream);
   if (status == Status::ok) {
     const MapPlace from(old.geometry.get(), feature.key);
     const MapPlace to(geometry.get(), feature.key);
