@@ -1,6 +1,7 @@
 #include "record_engine/items.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <vector>
 
@@ -140,6 +141,11 @@ State readAll(IDX_FILE& file, std::string& fault) {
   expect(IDX_GetNumbers(file, state.serial, freed) == Status::ok && freed == state.freed.size(),
          "wrong count of freed numbers");
   return state;
+}
+
+int patience() {
+  const char* text = std::getenv("SURVEYJOB_PATIENCE");
+  return text != nullptr ? std::max(std::atoi(text), 1) : 1;
 }
 
 std::string someText(Random& random, int least, int most) {

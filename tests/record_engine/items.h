@@ -54,6 +54,9 @@ struct Operation {
   std::vector<Operation> parts;
 };
 
+/// With SURVEYJOB_PATIENCE=20 in the environment the random tests look twenty times as long.
+int patience();
+
 using Random = std::mt19937;
 std::string someText(Random& random, int least, int most);
 Item someItem(Random& random, int mostData = 160);

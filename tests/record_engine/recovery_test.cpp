@@ -4,7 +4,6 @@
 #include <malloc.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <string_view>
 
 #include "record_engine/bytes.h"
@@ -26,12 +25,6 @@ using test::TestDisk;
 
 // Files are copied all the time: without this each copy is mapped and zeroed anew.
 const bool largeBlocksAreKept = ::mallopt(M_MMAP_THRESHOLD, 1 << 28) != 0;
-
-// SURVEYJOB_PATIENCE=20 looks twenty times as long.
-int patience() {
-  const char* text = std::getenv("SURVEYJOB_PATIENCE");
-  return text != nullptr ? std::max(std::atoi(text), 1) : 1;
-}
 
 // What the next process finds in a file with these bytes.
 struct Found {
