@@ -6,21 +6,30 @@
 
 namespace surveyjob::engine {
 
+namespace {
+
+Status tellUnread(int index, Status status) {
+  std::printf("Error %d reading record in index %d\n", static_cast<int>(status), index);
+  return Status::notFound;
+}
+
+}  // namespace
+
 Status OpenFile::copyIndex(int index, OpenFile& destination) {
-  std::vector<std::uint8_t> data(31'232);
+  std::uint8_t data[31'232];
   Status status = step(index, IDX_MOVE::first);
   while (status == Status::ok) {
     const Cursor& entry = cursors_[index];
     std::size_t length = 0;
     status = reading([&] {
-      length = tree_.read(locate(index), data.data(), data.size());
-      return length <= data.size() ? Status::ok : Status::bufferTooSmall;
+      length = tree_.read(locate(index), data, sizeof data);
+      return length <= sizeof data ? Status::ok : Status::bufferTooSmall;
     });
     if (status != Status::ok) {
       break;
     }
     const Status added = destination.writing([&] {
-      return destination.tree_.add(index, entry.key, entry.value, data.data(), length)
+      return destination.tree_.add(index, entry.key, entry.value, data, length)
                  ? Status::ok
                  : Status::duplicate;
     });
@@ -34,8 +43,7 @@ Status OpenFile::copyIndex(int index, OpenFile& destination) {
   if (status == Status::notFound) {
     return Status::ok;
   }
-  std::printf("Error %d reading record in index %d\n", static_cast<int>(status), index);
-  return status;
+  return tellUnread(index, status);
 }
 
 Status OpenFile::copyTo(OpenFile& destination, const std::string& path) {
@@ -44,7 +52,7 @@ Status OpenFile::copyTo(OpenFile& destination, const std::string& path) {
     return Status::notFound;
   }
   if (const Status status = enterRead(); status != Status::ok) {
-    return status;
+    return tellUnread(1, status);
   }
   Status copied = Status::ok;
   for (int index = 1; index <= indexCount && copied == Status::ok; ++index) {

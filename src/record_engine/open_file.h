@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <new>
 #include <string>
 #include <vector>
 
@@ -97,17 +96,6 @@ private:
     std::uint64_t crossings = 0;  // pages passed in one direction
     bool forwards = true;
   };
-
-  template <class Body>
-  static Status guarded(Body& body) {
-    try {
-      return body();
-    } catch (const Failure& failure) {
-      return failure.status;
-    } catch (const std::bad_alloc&) {
-      return Status::outOfMemory;
-    }
-  }
 
   Status openWith(const std::string& path, char mode, int access, std::span<const IDX_KEYDEF> keys);
   static platform::FileError makeFile(const std::string& path,

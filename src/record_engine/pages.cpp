@@ -86,6 +86,12 @@ void Pages::change(Page& page) {
   }
 }
 
+void Pages::spare(std::unique_ptr<std::uint8_t[]>& copy) {
+  if (copy && spareCopies_.size() < mostSpare) {
+    spareCopies_.push_back(std::move(copy));
+  }
+}
+
 void Pages::save(Page& page, bool fresh) {
   std::unique_ptr<std::uint8_t[]> copy;
   if (!fresh) {
@@ -124,6 +130,9 @@ Page& Pages::take(std::uint16_t level) {
     header.set(Header::nextFreshPage, number + 1);
   }
   require(cache_.size != 0, Status::pageFailed);
+  if (saved_.size() == saved_.capacity()) {
+    saved_.reserve(2 * saved_.size() + 64);  // a page that is in use must also be in this list
+  }
   Page& page = adopt(cache_.acquire(), number);
   page.clear(level);
   ++stamp_;
@@ -149,6 +158,7 @@ std::uint64_t Pages::mostPages() const {
 // ---- Savepoints
 
 void Pages::begin() {
+  spareCopies_.reserve(mostSpare);  // putting copies back must not fail
   if (savepoints_.size() == depth_) {
     savepoints_.emplace_back();
   }
@@ -166,19 +176,14 @@ void Pages::keep() {
     }
   }
   while (saved_.size() > end) {
-    if (saved_.back().copy) {
-      spareCopies_.push_back(std::move(saved_.back().copy));
-    }
+    spare(saved_.back().copy);
     saved_.pop_back();
   }
 }
 
 void Pages::endSavepoint() {
-  constexpr std::size_t mostSpare = 64;
   for (Saved& saved : saved_) {
-    if (saved.copy && spareCopies_.size() < mostSpare) {
-      spareCopies_.push_back(std::move(saved.copy));
-    }
+    spare(saved.copy);
   }
   saved_.clear();
   depth_ = 0;
@@ -200,7 +205,7 @@ void Pages::takeBack() {
         page.dirty = false;
         cache_.list(&page);
       }
-      spareCopies_.push_back(std::move(saved.copy));
+      spare(saved.copy);
     }
     saved_.pop_back();
   }

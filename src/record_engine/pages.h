@@ -115,6 +115,7 @@ private:
   };
 
   static constexpr std::uint32_t tableSize = 1024;
+  static constexpr std::size_t mostSpare = 64;
 
   Page* inMemory(std::uint32_t number) const {
     const std::uint32_t table = number / tableSize;
@@ -123,6 +124,7 @@ private:
   Page& read(std::uint32_t number);
   Page& adopt(Page* page, std::uint32_t number);
   void save(Page& page, bool fresh);
+  void spare(std::unique_ptr<std::uint8_t[]>& copy);
   void endSavepoint();
 
   Status write(std::vector<Page*> pages);

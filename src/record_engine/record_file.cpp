@@ -7,6 +7,7 @@
 #include "record_engine/open_file.h"
 #include "record_engine/page_cache.h"
 
+using surveyjob::engine::guarded;
 using surveyjob::engine::Header;
 using surveyjob::engine::KeySource;
 using surveyjob::engine::OpenFile;
@@ -19,7 +20,7 @@ namespace {
 template <class Body>
 Status with(IDX_FILE& face, Body body) {
   OpenFile* file = OpenFile::of(face);
-  return file != nullptr ? body(*file) : Status::notOpen;
+  return file != nullptr ? guarded([&] { return body(*file); }) : Status::notOpen;
 }
 
 template <class Body>
@@ -67,12 +68,13 @@ void IDX_FILE::forbidChanges() {
 Status IDX_Create(IDX_FILE& file, const std::string& path, char mode, int variant,
                   std::span<const IDX_KEYDEF> keys, std::span<const IDX_INDEXTREE> trees,
                   std::span<const std::uint8_t> customBlock) {
-  return OpenFile::create(file, path, mode, variant, keys, trees, customBlock);
+  return guarded(
+      [&] { return OpenFile::create(file, path, mode, variant, keys, trees, customBlock); });
 }
 
 Status IDX_Open(IDX_FILE& file, const std::string& path, char mode, int access,
                 std::span<const IDX_KEYDEF> keys) {
-  return OpenFile::open(file, path, mode, access, keys);
+  return guarded([&] { return OpenFile::open(file, path, mode, access, keys); });
 }
 
 Status IDX_Close(IDX_FILE& file) {

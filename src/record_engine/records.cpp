@@ -80,12 +80,11 @@ std::uint32_t OpenFile::takeNumber(std::uint32_t preset) {
   }
   while (header[Header::freedCount] != 0) {
     const Spot first = tree_.behind({freedIndex, Bound::beforeIndex});
-    if (!first.isOf(freedIndex)) {
+    const std::uint32_t number = first.isOf(freedIndex) ? first.entry().value() : 0;
+    if (!first.isOf(freedIndex) || !tree_.remove(freedIndex, noKey, number)) {
       header.set(Header::freedCount, 0);
       break;
     }
-    const std::uint32_t number = first.entry().value();
-    tree_.remove(freedIndex, noKey, number);
     header.set(Header::freedCount, header[Header::freedCount] - 1);
     if (number != 0 && number <= highestNumber && !isStored(number)) {
       return number;

@@ -104,7 +104,11 @@ Status OpenFile::result(Status status) {
   return status;
 }
 
+// Brackets that were entered before the file was closed and opened again have ended.
 Status OpenFile::leaveRead(Status status) {
+  if (readDepth_ == 0) {
+    return Status::notOpen;
+  }
   --readDepth_;
   if (readDepth_ == 0 && lockedBefore_.empty() && shared() &&
       file_.unlock(readerByte()) != FileError::none) {
@@ -141,6 +145,9 @@ Status OpenFile::enterWrite() {
 }
 
 Status OpenFile::leaveWrite(Status status) {
+  if (lockedBefore_.empty()) {
+    return Status::notOpen;
+  }
   const bool outermost = lockedBefore_.size() == 1;
   if (status != Status::ok) {
     pages_.takeBack();
@@ -251,12 +258,11 @@ void OpenFile::takeUserSlot() {
     for (int locks = 0; spot.isOf(lockIndex); ++locks) {
       require(locks < 100 * userSlots);
       std::uint8_t owner[2] = {};
-      const Spot found = spot;
-      spot = tree_.next(spot);
-      if (tree_.read(found, owner, sizeof owner) == sizeof owner &&
+      if (tree_.read(spot, owner, sizeof owner) == sizeof owner &&
           load<std::uint16_t>(owner) == slot) {
-        body(found);
+        body(spot);
       }
+      spot = tree_.next(spot);
     }
   };
   for (int slot = 0; slot < userSlots; ++slot) {
