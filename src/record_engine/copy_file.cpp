@@ -29,9 +29,8 @@ Status OpenFile::copyIndex(int index, OpenFile& destination) {
       break;
     }
     const Status added = destination.writing([&] {
-      return destination.tree_.add(index, entry.key, entry.value, data, length)
-                 ? Status::ok
-                 : Status::duplicate;
+      return destination.tree_.add(index, entry.key, entry.value, data, length) ? Status::ok
+                                                                                : Status::duplicate;
     });
     if (added != Status::ok) {
       std::printf("Error %d copying record # %ld\n", static_cast<int>(added),

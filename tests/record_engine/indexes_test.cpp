@@ -1,13 +1,13 @@
-// Indexes of all key types, simple and compound, beside a model that knows nothing of pages: finding
-// and stepping give what the model gives, while records come, change and go.
+// Indexes of all key types, simple and compound, beside a model that knows nothing of pages:
+// finding and stepping give what the model gives, while records come, change and go.
 #include <gtest/gtest.h>
 
+#include <strings.h>
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <limits>
 #include <optional>
-#include <strings.h>
 
 #include "record_engine/items.h"
 #include "support/process.h"
@@ -323,8 +323,7 @@ protected:
     };
     std::uint32_t expected = first(compare == IDX_COMPARE::greater ? 1 : 0);
     const bool same =
-        expected != IDX_NONE &&
-        compareKeys(index, things.at(expected).first, wanted, count) == 0;
+        expected != IDX_NONE && compareKeys(index, things.at(expected).first, wanted, count) == 0;
     if (compare == IDX_COMPARE::less || (compare == IDX_COMPARE::lessOrEqual && !same)) {
       expected = last();
     } else if (compare == IDX_COMPARE::equal && !same) {
@@ -582,7 +581,8 @@ TEST_P(Indexes, GiveWhatTheModelGives) {
   IDX_ResetCacheSettings();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, Indexes, testing::Range(1U, 1U + 12U * static_cast<unsigned>(patience())));
+INSTANTIATE_TEST_SUITE_P(Seeds, Indexes,
+                         testing::Range(1U, 1U + 12U * static_cast<unsigned>(patience())));
 
 }  // namespace
 }  // namespace surveyjob::engine

@@ -463,19 +463,32 @@ TEST(Statuses, OfAClosedFile) {
   char buffer[10];
   std::uint32_t number = 0;
   std::size_t length = 0;
-  for (const Status status :
-       {IDX_Close(file), IDX_Flush(file), IDX_SetSecurityLevel(file, 1),
-        IDX_SetIndexAttribute(file, 1, 1), IDX_CopyFile(file, other),
-        IDX_Insert(file, textTemplate, &text), IDX_Read(file, textTemplate, &text),
-        IDX_ReadRecordHeader(file), IDX_Rewrite(file, textTemplate, &text),
-        IDX_Delete(file, textTemplate), IDX_LockRecord(file), IDX_UnlockRecord(file),
-        IDX_RecordLockState(file), IDX_GetField(file, 1, textTemplate, &text, -1, key),
-        IDX_Find(file, 1, "", 0, IDX_COMPARE::equal), IDX_Step(file, 1, IDX_MOVE::next),
-        IDX_SetPosition(file, 1, "", 1), IDX_NextSerial(file, number),
-        IDX_GetNumbers(file, number, number), IDX_SetNextSerial(file, 1),
-        IDX_GetRecordCount(file, number), IDX_SetRecordCount(file, 1),
-        IDX_GetCustomHeader(file, buffer, 10, length), IDX_SetCustomHeader(file, buffer, 10),
-        IDX_BRACKET(file).status(), IDX_READBRACKET(file).status()}) {
+  for (const Status status : {IDX_Close(file),
+                              IDX_Flush(file),
+                              IDX_SetSecurityLevel(file, 1),
+                              IDX_SetIndexAttribute(file, 1, 1),
+                              IDX_CopyFile(file, other),
+                              IDX_Insert(file, textTemplate, &text),
+                              IDX_Read(file, textTemplate, &text),
+                              IDX_ReadRecordHeader(file),
+                              IDX_Rewrite(file, textTemplate, &text),
+                              IDX_Delete(file, textTemplate),
+                              IDX_LockRecord(file),
+                              IDX_UnlockRecord(file),
+                              IDX_RecordLockState(file),
+                              IDX_GetField(file, 1, textTemplate, &text, -1, key),
+                              IDX_Find(file, 1, "", 0, IDX_COMPARE::equal),
+                              IDX_Step(file, 1, IDX_MOVE::next),
+                              IDX_SetPosition(file, 1, "", 1),
+                              IDX_NextSerial(file, number),
+                              IDX_GetNumbers(file, number, number),
+                              IDX_SetNextSerial(file, 1),
+                              IDX_GetRecordCount(file, number),
+                              IDX_SetRecordCount(file, 1),
+                              IDX_GetCustomHeader(file, buffer, 10, length),
+                              IDX_SetCustomHeader(file, buffer, 10),
+                              IDX_BRACKET(file).status(),
+                              IDX_READBRACKET(file).status()}) {
     EXPECT_EQ(status, Status::notOpen);
   }
   EXPECT_FALSE(IDX_StandsOnKey(file, 1, ""));
