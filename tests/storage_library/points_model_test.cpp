@@ -1,5 +1,5 @@
-// Long random runs of everything that can happen to points, beside a simple model in memory and
-// under a writer that is killed.
+// Long random runs of everything that can happen to points, beside a simple model in memory, on a
+// disk that fails, and under a writer that is killed.
 #include <algorithm>
 #include <map>
 #include <random>
@@ -9,6 +9,7 @@
 
 #include "storage_library/points/point_record.h"
 #include "storage_library/record_support.h"
+#include "support/disk.h"
 
 namespace surveyjob::test {
 namespace {
@@ -27,10 +28,29 @@ struct Stored {
   std::set<std::uint32_t> deleted;                  // coordinates
 };
 
-/// Reads all points of a job, and sees that everything resolves and the map agrees.
-Stored readAll(short job) {
+constexpr std::uint16_t sessionCount = 2;
+
+/// How many coordinates a session says that it has.
+std::uint32_t countedIn(short job, std::uint16_t session) {
+  std::uint32_t count = 0;
+  EXPECT_EQ(storage::onJob(job,
+                           [&](storage::Job& open) {
+                             storage::StoredRecord record;
+                             const storage::Status status =
+                                 KV7_ReadByKey(open, KV7_RECTYPE::Session, session, record);
+                             count = record.as<storage::SessionRecord>().pointCount;
+                             return status;
+                           }),
+            KV7_OK);
+  return count;
+}
+
+/// Reads all points of a job, and sees that everything resolves and the map agrees. After a kill a
+/// session may count too many.
+Stored readAll(short job, bool isAfterKill = false) {
   Stored all;
   std::map<std::uint32_t, std::uint32_t> owners;
+  std::uint32_t inSession[sessionCount + 1] = {};
   KV7_PNTCOORD point;
   KV7_ITERATORSTATE state = {.index = 19};
   for (KV7_SEQUENCE next = KV7_SEQUENCE::First; KV7_Read(job, point, state, next, 0) == KV7_OK;
@@ -42,6 +62,7 @@ Stored readAll(short job) {
     if ((point.info.InfFlg & hasCoordinate) != 0) {
       all.coordinates[number] = {point.info.PointID, point.coord.X, point.coord.Y};
       owners[number] = point.coord.APntNum;
+      ++inSession[point.coord.session];
       if ((point.coord.status & 1) != 0) {
         all.deleted.insert(number);
       }
@@ -50,6 +71,11 @@ Stored readAll(short job) {
   for (const auto& [number, owner] : owners) {
     const auto point = all.points.find(all.coordinates[number].point);
     EXPECT_TRUE(point != all.points.end() && point->second == owner) << number;
+  }
+  for (std::uint16_t session = 1; session <= sessionCount; ++session) {
+    const std::uint32_t counted = countedIn(job, session);
+    EXPECT_TRUE(counted == inSession[session] || (isAfterKill && counted > inSession[session]))
+        << "session " << session << ": " << counted << ", not " << inSession[session];
   }
   KV7_CODE_INSTANCE code;
   state = {.index = 19};
@@ -89,8 +115,8 @@ Stored readAll(short job) {
 /// Changes points at random. What a call acknowledges happens to the model as well.
 class RandomChanges {
 public:
-  RandomChanges(short job, std::uint32_t seed, Stored model)
-      : job_(job), random_(seed), model_(std::move(model)) {}
+  RandomChanges(short job, std::uint32_t seed, Stored model, bool mayFail = false)
+      : job_(job), random_(seed), model_(std::move(model)), mayFail_(mayFail) {}
 
   const Stored& model() const { return model_; }
 
@@ -118,6 +144,12 @@ public:
   }
 
 private:
+  /// Whether a call has done it, which is expected if it can be done.
+  bool isDone(short status, bool canBeDone = true, short refusal = KV7_DUPLICATE_KEY) {
+    EXPECT_TRUE(mayFail_ || status == (canBeDone ? short{KV7_OK} : refusal)) << status;
+    return status == KV7_OK;
+  }
+  std::uint16_t session() { return static_cast<std::uint16_t>(random_() % (sessionCount + 1)); }
   std::string newId() { return "P" + std::to_string(random_() % 40); }
   double ordinate() { return static_cast<double>(random_() % 1000); }
   template <class Map>
@@ -132,6 +164,7 @@ private:
     coord.DatmK = 1;
     coord.X = ordinate();
     coord.Y = ordinate();
+    coord.session = session();
     return coord;
   }
   KV7_COORD stored(std::uint32_t number) {
@@ -144,16 +177,14 @@ private:
   void addPoint(std::uint32_t code) {
     KV7_PNTINFO info;
     setText(info.PointID, newId());
-    const short status = KV7_Add(job_, info);
-    EXPECT_EQ(status, model_.points.count(info.PointID) ? KV7_DUPLICATE_KEY : KV7_OK);
-    if (status == KV7_OK) {
+    if (isDone(KV7_Add(job_, info), model_.points.count(info.PointID) == 0)) {
       model_.points[info.PointID] = info.APntNum;
       KV7_CODE_INSTANCE instance;
       instance.CInstOType = 1;
       instance.CInstONum = info.APntNum;
       instance.CInstDescrNum = code;
       if (code != 0) {
-        EXPECT_EQ(KV7_Add(job_, instance), KV7_OK);
+        isDone(KV7_Add(job_, instance));
       }
     }
   }
@@ -183,9 +214,7 @@ private:
       return;
     }
     info.APntNum = point->second;
-    const short status = KV7_Update(job_, info);
-    EXPECT_EQ(status, model_.points.count(info.PointID) ? KV7_DUPLICATE_KEY : KV7_OK);
-    if (status == KV7_OK) {
+    if (isDone(KV7_Update(job_, info), model_.points.count(info.PointID) == 0)) {
       for (auto& [number, coordinate] : model_.coordinates) {
         if (coordinate.point == point->first) {
           coordinate.point = info.PointID;
@@ -204,7 +233,10 @@ private:
     KV7_COORD coord = stored(coordinate->first);
     coord.APntNum = target->second;
     coord.X = ordinate();
-    ASSERT_EQ(KV7_Update(job_, coord, nullptr, nullptr), KV7_OK);
+    coord.session = session();
+    if (!isDone(KV7_Update(job_, coord, nullptr, nullptr))) {
+      return;
+    }
     // The point that it leaves may have another number now.
     const std::string left = coordinate->second.point;
     coordinate->second = {target->first, coord.X, coord.Y};
@@ -219,8 +251,9 @@ private:
     if (coordinate != model_.coordinates.end()) {
       KV7_COORD coord = stored(coordinate->first);
       coord.X = ordinate();
-      EXPECT_EQ(KV7_Update(job_, coord, nullptr, nullptr), KV7_OK);
-      coordinate->second.x = coord.X;
+      if (isDone(KV7_Update(job_, coord, nullptr, nullptr))) {
+        coordinate->second.x = coord.X;
+      }
     }
   }
   void deleteCoordinate() {
@@ -230,10 +263,10 @@ private:
     }
     KV7_COORD coord{.PntNum = coordinate->first};
     if (random_() % 3 == 0) {
-      EXPECT_EQ(KV7_DeleteTechnicalPoint(job_, coord), KV7_OK);
-      model_.deleted.insert(coord.PntNum);
-    } else {
-      EXPECT_EQ(KV7_DelByKey(job_, coord), KV7_OK);
+      if (isDone(KV7_DeleteTechnicalPoint(job_, coord))) {
+        model_.deleted.insert(coord.PntNum);
+      }
+    } else if (isDone(KV7_DelByKey(job_, coord))) {
       model_.deleted.erase(coord.PntNum);
       model_.coordinates.erase(coordinate);
     }
@@ -246,8 +279,8 @@ private:
       const bool hasCoordinates =
           std::any_of(model_.coordinates.begin(), model_.coordinates.end(),
                       [&](auto& each) { return each.second.point == point->first; });
-      EXPECT_TRUE(status == KV7_REFERENCE_VIOLATED || (status == KV7_OK && !hasCoordinates));
-      if (status == KV7_OK) {
+      EXPECT_FALSE(status == KV7_OK && hasCoordinates);
+      if (isDone(status, status != KV7_REFERENCE_VIOLATED, KV7_REFERENCE_VIOLATED)) {
         model_.points.erase(point);
       }
     }
@@ -256,11 +289,24 @@ private:
   const short job_;
   std::mt19937 random_;
   Stored model_;
+  const bool mayFail_;
 };
 
 class PointsModel : public RecordTest {
 protected:
-  PointsModel() : code(addCodeDescriptor("C")) {}
+  PointsModel() : code(addCodeDescriptor("C")) {
+    for (int i = 0; i < sessionCount; ++i) {
+      KV7_SESSIONINFO session;
+      setText(session.name, std::to_string(i));
+      EXPECT_EQ(KV7_Add(job, session), KV7_OK);
+    }
+  }
+  void expectModel(const RandomChanges& changes) {
+    const Stored found = readAll(job);
+    EXPECT_EQ(found.points, changes.model().points);
+    EXPECT_EQ(found.coordinates, changes.model().coordinates);
+    EXPECT_EQ(found.deleted, changes.model().deleted);
+  }
   const std::uint32_t code;
 };
 
@@ -270,12 +316,24 @@ TEST_F(PointsModel, LongRunsOfRandomChanges) {
     RandomChanges changes(job, seed, readAll(job));
     for (int step = 0; step < 300; ++step) {
       changes.change(step % 5 == 0 ? code : 0);
-      const Stored found = readAll(job);
-      ASSERT_EQ(found.points, changes.model().points) << step;
-      ASSERT_EQ(found.coordinates, changes.model().coordinates) << step;
-      ASSERT_EQ(found.deleted, changes.model().deleted) << step;
+      expectModel(changes);
       ASSERT_FALSE(HasFailure()) << step;
     }
+  }
+}
+
+// One call can change points, the count of a session and codes.
+TEST_F(PointsModel, ACallThatFailsChangesNothingInAnyFile) {
+  RandomChanges changes(job, 1, readAll(job), true);
+  std::mt19937 random(1);
+  for (int step = 0; step < 1500; ++step) {
+    {
+      TestDisk disk(false);
+      disk.failAt(1 + random() % 12);
+      changes.change(step % 2 == 0 ? code : 0);
+    }
+    expectModel(changes);
+    ASSERT_FALSE(HasFailure()) << step;
   }
 }
 
@@ -292,7 +350,7 @@ short openAgain(const std::string& directory) {
 const ChildProgram changer("changes points", [](ChildContext& context) {
   const short job = openAgain(context.arguments[0]);
   RandomChanges changes(job, static_cast<std::uint32_t>(std::stoul(context.arguments[1])),
-                        readAll(job));
+                        readAll(job, true));
   while (!testing::Test::HasFailure()) {
     changes.change(0);
     ++context.counters[0];
@@ -309,7 +367,7 @@ TEST_F(PointsModel, AKilledWriterLeavesPointsThatResolve) {
                        {.call = 200 + random() % 2000, .seed = round});
     ASSERT_LT(child.wait(), 0);
     const short handle = openAgain(directory);
-    readAll(handle);
+    readAll(handle, true);
     ASSERT_FALSE(HasFailure());
     ASSERT_EQ(KV7_Close(handle), KV7_OK);
   }

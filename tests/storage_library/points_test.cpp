@@ -2,12 +2,14 @@
 #include <surveyjob/values.h>
 
 #include <cmath>
+#include <random>
 #include <string>
 #include <vector>
 
 #include "storage_library/points/main_coordinate.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/record_support.h"
+#include "storage_library/records/filters.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -192,8 +194,18 @@ TEST_F(Points, ANewIdReachesAllRecordsOfThePoint) {
   KV7_PNTINFO deleted{.APntNum = neighbour};
   ASSERT_EQ(KV7_DeleteAbstractPoint(job, deleted), KV7_OK);
   EXPECT_EQ(KV7_Update(job, changed), KV7_OK);
+  // Two of the id, but only one of them lives.
+  KV7_PNTINFO third = info("P10");
+  third.APntNum = addInfo("R");
+  EXPECT_EQ(KV7_Update(job, third), KV7_DUPLICATE_KEY);
+  KV7_PNTINFO revived = info("P10");
+  revived.APntNum = neighbour;
+  EXPECT_EQ(KV7_Update(job, revived), KV7_DUPLICATE_KEY);
   setText(changed.PointID, "P11");  // only its own records change
   EXPECT_EQ(KV7_Update(job, changed), KV7_OK);
+  EXPECT_EQ(KV7_Update(job, revived), KV7_OK);
+  setText(changed.PointID, "\nP");  // ends at the line feed
+  EXPECT_EQ(KV7_Update(job, changed), KV7_INVALID_DATA);
   EXPECT_STREQ(record(neighbour).info.PointID, "P10");
   EXPECT_STREQ(record(second).info.PointID, "P11");
 }
@@ -317,6 +329,109 @@ TEST_F(Points, AnIterationGoesOnBesideChanges) {
   EXPECT_EQ(KV7_Read(job, point, state, Previous, 0), KV7_NO_MORE_RECORDS);
   ASSERT_EQ(KV7_Read(job, point, state, Next, 0), KV7_OK);
   EXPECT_STREQ(point.PointID, "BB");
+
+  // Behind a record that is gone, the others of its point follow.
+  for (const char coordinateClass : {'3', '4', '5'}) {
+    addCoordinate(coordinate(points[0], coordinateClass));
+  }
+  KV7_PNTCOORD whole;
+  state = {.recordNumber = 0, .index = 1};
+  ASSERT_EQ(KV7_Read(job, whole, state, First, 0), KV7_OK);
+  ASSERT_EQ(KV7_Read(job, whole, state, Next, 0), KV7_OK);
+  KV7_COORD deleted{.PntNum = whole.coord.PntNum};
+  ASSERT_EQ(KV7_DelByKey(job, deleted), KV7_OK);
+  ASSERT_EQ(KV7_Read(job, whole, state, Next, 0), KV7_OK);
+  EXPECT_EQ(whole.coord.coordinateClass, '5');
+}
+
+/// Filters with one condition each, and then with main coordinates only.
+std::vector<KV7_PNTFILTER> filtersForWalks() {
+  static const char id[][49] = {"P3"};
+  static const KV7_IDRANGE range = {"P2", "P5"};
+  static const KV7_TIMERANGE time = {2, 4};
+  std::vector<KV7_PNTFILTER> filters(7);
+  filters[1].pointCount = 1;
+  filters[1].pointIds = id;
+  filters[2].idRangeCount = 1;
+  filters[2].idRanges = &range;
+  filters[3].timeRangeCount = 1;
+  filters[3].timeRanges = &time;
+  filters[4].classMode = 2;
+  filters[4].classCount = 1;
+  filters[4].classes[0] = '#';
+  filters[5].datumMode = 1;
+  filters[5].datumCount = 1;
+  filters[5].datums[0] = 1;
+  setText(filters[6].idPattern, "P*1");
+  for (std::size_t i = 0; i < 7; ++i) {
+    KV7_PNTFILTER filter = filters[i];
+    filter.mainOnly = 1;
+    filter.fullMainChoice = i % 2;
+    filters.push_back(filter);
+  }
+  return filters;
+}
+
+// Along every index, both ways, in steps that a scan allowance cuts short, and beside another
+// iteration.
+TEST_F(Points, WalksMeetWhatTheFilterAccepts) {
+  std::mt19937 random(1);
+  std::vector<std::uint32_t> points;
+  for (int i = 0; i < 30; ++i) {
+    points.push_back(addInfo("P" + std::to_string(i)));
+  }
+  for (int i = 0; i < 150; ++i) {
+    KV7_COORD coord = coordinate(points[random() % points.size()], "##34"[random() % 4]);
+    coord.Time = random() % 6;
+    coord.DatmK = random() % 3;
+    coord.HghtK = random() % 2;
+    coord.status = random() % 8 == 0;
+    (void)KV7_Add(job, coord, nullptr, nullptr);
+  }
+  std::vector<KV7_PNTCOORD> all;
+  for (const std::uint32_t number : walk(KV7_PNTCOORD(), {0, 19}, First, Next)) {
+    all.push_back(record(number));
+  }
+  const auto passes = [&](const KV7_PNTFILTER& filter, const KV7_PNTCOORD& point) {
+    KV7_PNTCOORD main;
+    bool result = false;
+    return filter.mainOnly != 0
+               ? KV7_GetMain(job, point.info.PointID, main) == KV7_OK &&
+                     main.coord.PntNum == point.coord.PntNum
+               : storage::onJob(job,
+                                [&](storage::Job& open) {
+                                  result = passesPointFilter(open, KV7_RECTYPE::Point, point);
+                                  return storage::Status::ok;
+                                }) == KV7_OK &&
+                     result;
+  };
+  for (const KV7_PNTFILTER& filter : filtersForWalks()) {
+    ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+    Numbers expected;
+    for (const KV7_PNTCOORD& point : all) {
+      if (passes(filter, point)) {
+        expected.push_back(point.info.APntNum);
+      }
+    }
+    for (const std::uint16_t index : {1, 3, 4, 19}) {
+      for (const KV7_SEQUENCE onwards : {Next, Previous}) {
+        Numbers found;
+        KV7_PNTCOORD point;
+        KV7_ITERATORSTATE state = {.recordNumber = 0, .index = index};
+        short status = KV7_Read(job, point, state, onwards == Next ? First : Last, 1);
+        for (; status != KV7_NO_MORE_RECORDS; status = KV7_Read(job, point, state, onwards, 1)) {
+          if (status == KV7_OK) {
+            found.push_back(point.info.APntNum);
+          }
+          KV7_PNTINFO other;
+          KV7_ITERATORSTATE otherState = {.recordNumber = 0, .index = index};
+          (void)KV7_Read(job, other, otherState, Last, 0);
+        }
+        std::sort(found.begin(), found.end());
+        EXPECT_EQ(found, expected) << index;
+      }
+    }
+  }
 }
 
 TEST_F(Points, MainCoordinatesOnly) {
@@ -417,6 +532,27 @@ TEST_F(Points, TheMapFollowsThem) {
   ASSERT_EQ(KV7_Update(job, moved, nullptr, nullptr), KV7_OK);
   ASSERT_EQ(KV7_SetQuadTreeActive(job, 1), KV7_OK);
   EXPECT_EQ(inArea(8, 1, 8, 1), (Numbers{a}));  // built anew
+
+  const std::uint32_t between = addInfo("C");
+  addCoordinate(coordinate(between, '#', 6, 3));
+  KV7_PNTFILTER areas;
+  areas.rectangles[0] = {.isSet = 1, .rectangle = {1, 3, 0, {8, 1}, {9, 2}}};
+  areas.rectangles[1] = {.isSet = 1, .rectangle = {1, 3, 0, {4, 4}, {5, 5}}};
+  const auto onMapIn = [&] {
+    EXPECT_EQ(KV7_SetFilter(job, areas), KV7_OK);
+    EXPECT_EQ(KV7_SetPntFilterActive(job, 0), KV7_OK);
+    KV7_PNTCOORD point;
+    KV7_ITERATORSTATE state;
+    EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+    Numbers numbers = walk(point, state, Next, Next);
+    std::sort(numbers.begin(), numbers.end());
+    return numbers;
+  };
+  EXPECT_EQ(onMapIn(), (Numbers{a, b}));
+  areas.rectangles[0].isSet = areas.rectangles[1].isSet = 0;  // names a tree all the same
+  EXPECT_EQ(onMapIn(), (Numbers{a, b, between}));
+  KV7_COORD gone{.PntNum = between};
+  ASSERT_EQ(KV7_DelByKey(job, gone), KV7_OK);
 
   KV7_PNTFILTER nearest;
   nearest.distanceSort = {.DatmK = 1, .CSysK = 3, .HghtK = 0, .point = {.X = 5, .Y = 4}, .isOn = 1};
@@ -553,6 +689,35 @@ TEST_F(Measurements, FollowTheirCoordinate) {
   EXPECT_EQ(counted(), 1U);
   ASSERT_EQ(KV7_DelByKey(job, coord), KV7_OK);
   EXPECT_EQ(counted(), 0U);
+}
+
+TEST_F(Measurements, ARefusedChangeTellsNobody) {
+  const SDI::GPSMeasDataImplC data;
+  const std::uint32_t point = addInfo("A");
+  KV7_COORD coord = coordinate(point, '#', 1, 1);
+  ASSERT_EQ(KV7_Add(job, coord, &data, nullptr), KV7_OK);
+  addCoordinate(coordinate(point, 'z'));
+  KV7_PNTINFO renamed = info(std::string(48, 'x'));  // leaves no room for the second one's class
+  renamed.APntNum = point;
+  EXPECT_EQ(KV7_Update(job, renamed), KV7_INVALID_DATA);
+  coord.MdbRecNum = 0;
+  std::memset(coord.mdbLink, 0, sizeof coord.mdbLink);
+  coord.X = NAN;
+  EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_INVALID_DATA);
+  EXPECT_TRUE(told.empty());
+  EXPECT_EQ(record(point).coord.MdbRecNum, 77U);
+}
+
+TEST_F(Measurements, ACoordinateCanBeLinkedLater) {
+  KV7_COORD coord = coordinate(addInfo("A"), '#', 1, 1);
+  ASSERT_EQ(KV7_Add(job, coord, nullptr, nullptr), KV7_OK);
+  coord.MdbRecNum = 5;
+  setText(coord.mdbLink, "mdb");
+  coord.X = 2;
+  ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(record(coord.PntNum).coord.MdbRecNum, 5U);
+  EXPECT_EQ(record(coord.PntNum).coord.X, 2);
+  EXPECT_EQ(told.size(), 1U);
 }
 
 TEST_F(Measurements, ARefusedDeleteTellsNobody) {

@@ -18,24 +18,9 @@ bool isSet(const KV7_FILTERRECTANGLE& slot) {
   return slot.isSet != 0;
 }
 
-/// The search of the filter's areas: in the tree of the first one, around all that belong to it.
-/// Without any, the first slot still names a tree, all of which is searched.
 SpatialQuery queryOf(const KV7_FEATUREFILTER& filter) {
-  SpatialQuery query;
+  SpatialQuery query = queryAround(filter.rectangles, areaOf);
   query.types = featuresOnMap;
-  const auto* first = std::ranges::find_if(filter.rectangles, isSet);
-  if (first == std::end(filter.rectangles)) {
-    first = filter.rectangles;
-  }
-  query.tree = KV7_CrsQuadTree(first->rectangle.CSysK, first->rectangle.DatmK);
-  for (const KV7_FILTERRECTANGLE& slot : filter.rectangles) {
-    if (isSet(slot) && KV7_CrsQuadTree(slot.rectangle.CSysK, slot.rectangle.DatmK) == query.tree) {
-      double x1, y1, x2, y2;
-      areaOf(slot.rectangle).GetXYCoords(x1, y1, x2, y2);
-      query.envelope.Extend(x1, y1);
-      query.envelope.Extend(x2, y2);
-    }
-  }
   return query;
 }
 

@@ -12,7 +12,7 @@ namespace {
 constexpr int spatialIndex = 9;
 constexpr int pointIdIndex = 1;
 
-// A point's structure may hold its id alone, but the key has more: go through the keys of the id.
+// The structure may hold the identity alone, but the key has more: go through the keys of the id.
 Status findPointOfId(IDX_FILE& file, const KV7_PNTINFO& point, std::uint32_t number) {
   char text[sizeof point.PointID];
   copyText(text, point.PointID, sizeof text);
@@ -79,8 +79,9 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   job.currentIndex(id) = state->index;
   if (!IDX_StandsOnRecord(file, index, number) || !IDX_StandsOnKey(file, index, key.bytes)) {
     if (IDX_SetPosition(file, index, key.bytes, number) != EngineStatus::ok) {
-      return isPoint && index == pointIdIndex
-                 ? findPointOfId(file, static_cast<const KV7_PNTCOORD*>(structure)->info, number)
+      const auto* point = isPoint ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
+      return point && index == pointIdIndex && point->coord.PntNum == 0
+                 ? findPointOfId(file, point->info, number)
                  : Status::invalidData;
     }
   }

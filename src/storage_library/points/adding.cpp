@@ -25,8 +25,7 @@ bool isTaken(Job& job, KV7_RECTYPE id, std::uint32_t number) {
 
 /// The id of a new point: any record that has it, a deleted one too, is in the way.
 Status checkNewId(Job& job, KV7_PNTINFO& info) {
-  info.PointID[strnlen(info.PointID, sizeof info.PointID - 1)] = 0;
-  info.PointID[KV7_firstLineLength(info.PointID)] = 0;
+  cutId(info);
   if (Status status = recordClass(KV7_RECTYPE::PointInfo)->checkTexts(&info);
       status != Status::ok) {
     return status;

@@ -2,7 +2,9 @@
 // and without known variances the latest.
 #include "storage_library/points/main_coordinate.h"
 
-#include <cmath>
+#include <surveyjob/values.h>
+
+#include <algorithm>
 #include <vector>
 
 #include "storage_library/points/point_functions.h"
@@ -17,19 +19,16 @@ constexpr std::uint8_t measured = '#';  // of these the best is chosen; any othe
 constexpr std::uint32_t neverMain = isDeleted | 0x80000000;
 constexpr std::uint32_t severalFound = 1;
 
+ODM::PositionC positionOf(const KV7_COORD& coord) {
+  const auto& [flags, scale, q] = coord.quality;
+  ODM::PositionC position;
+  position.system = {coord.CSysK, coord.DatmK, coord.HghtK};
+  position.quality = {scale, {q[0], q[1], q[2], q[3], q[4], q[5]}, flags};
+  return position;
+}
+
 int dimensionOf(const KV7_COORD& coord) {
-  const bool hasHeight = coord.HghtK != 0;
-  switch (coord.CSysK) {
-    case 1:
-      return 3;
-    case 2:
-    case 3:
-      return hasHeight ? 3 : 2;
-    case 4:
-      return hasHeight ? 1 : 0;
-    default:
-      return 0;
-  }
+  return static_cast<int>(positionOf(coord).getNumOfDimensions());
 }
 
 /// The choice for which no record need be read.
@@ -47,20 +46,9 @@ bool passesKey(const KV7_PNTFILTER& filter, const IDX_KEY& key) {
 
 Status positionQuality(int dimensions, const KV7_COORD& coord, float& quality) {
   quality = 0;
-  const auto& [flags, scale, q] = coord.quality;
-  const int needed = dimensions == 1 ? 4 : dimensions == 2 ? 3 : 7;
-  if (dimensions < 1 || dimensions > 3 || (flags & needed) != needed ||
-      (dimensions < 3 && coord.CSysK == 1)) {
-    return Status::noQuality;
-  }
-  const double position = double{q[0]} + q[3];
-  const double variance = dimensions == 1 ? q[5] : dimensions == 2 ? position : position + q[5];
-  const auto result = static_cast<float>(std::sqrt(variance) * scale);
-  if (!std::isfinite(result)) {
-    return Status::noQuality;
-  }
-  quality = result;
-  return Status::ok;
+  const bool isKnown =
+      positionOf(coord).calculateCQ(static_cast<std::uint32_t>(dimensions), quality);
+  return isKnown ? Status::ok : Status::noQuality;
 }
 
 const KV7_COORD* chooseMainCoordinate(std::span<const KV7_COORD* const> candidates) {

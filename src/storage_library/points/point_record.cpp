@@ -1,12 +1,35 @@
 #include "storage_library/points/point_record.h"
 
 #include <cstring>
+#include <memory>
 
+#include "storage_library/jobs/call.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
 
 using EngineStatus = engine::Status;
+
+namespace {
+
+/// notFound: there is nothing to change.
+Status changeCount(Job& job, std::uint32_t session, int change) {
+  StoredRecord record;
+  if (Status status = job.change(sessionFile); status != Status::ok) {
+    return status;
+  }
+  if (KV7_ReadByKey(job, KV7_RECTYPE::Session, session, record) != Status::ok) {
+    return Status::notFound;
+  }
+  std::uint32_t& points = record.as<SessionRecord>().pointCount;
+  if (change < 0 && points == 0) {
+    return Status::notFound;
+  }
+  points += static_cast<std::uint32_t>(change);
+  return KV7_RewriteCurrent(job, record);
+}
+
+}  // namespace
 
 PointRun::PointRun(Job& job, const char* pointId)
     : job_(job),
@@ -46,27 +69,44 @@ GMP::QuadTreePointC placeOf(const KV7_COORD& coord, std::uint32_t number) {
 }
 
 Status countInSession(Job& job, const KV7_COORD& coord, int change) {
-  if (coord.session == 0 || coord.mdbLink[0] != 0) {
+  if (!isCounted(coord) || job.open(sessionFile) != Status::ok) {
     return Status::ok;
   }
-  StoredRecord session;
-  if (job.open(sessionFile) != Status::ok) {
-    return Status::ok;
+  const auto count = [&] {
+    const Status status = changeCount(job, coord.session, change);
+    if (status == Status::ok) {
+      job.onFailureAfter(sessionFile, [&job, session = coord.session, change] {
+        (void)changeCount(job, session, -change);
+      });
+    }
+    return status == Status::notFound ? Status::ok : status;
+  };
+  if (change < 0) {
+    return count();
   }
-  Status status = job.change(sessionFile);
-  if (status != Status::ok) {
-    return status;
+  Call atOnce(job);  // reaches the disk before the point file
+  return atOnce.end(count());
+}
+
+Status keepForUndo(Job& job, const std::vector<std::uint32_t>& numbers) {
+  const auto old = std::make_shared<std::vector<StoredRecord>>(numbers.size());
+  for (std::size_t i = 0; i < numbers.size(); ++i) {
+    const Status status = KV7_ReadByKey(job, KV7_RECTYPE::Point, numbers[i], (*old)[i], true);
+    if (status != Status::ok) {
+      return status;
+    }
   }
-  job.keepLast(change > 0 ? pointFile : sessionFile);
-  if (KV7_ReadByKey(job, KV7_RECTYPE::Session, coord.session, session) != Status::ok) {
-    return Status::ok;
-  }
-  std::uint32_t& count = session.as<SessionRecord>().pointCount;
-  if (change < 0 && count == 0) {
-    return Status::ok;
-  }
-  count += static_cast<std::uint32_t>(change);
-  return KV7_RewriteCurrent(job, session);
+  job.onFailureAfter(pointFile, [&job, old] {
+    for (StoredRecord& record : *old) {
+      StoredRecord now;
+      if (KV7_ReadByKey(job, KV7_RECTYPE::Point, record.number, now) == Status::ok) {
+        (void)rewritePoint(job, record);
+      } else if (record.row->complete(record.buffer) == Status::ok) {
+        (void)KV7_InsertCurrent(job, record);
+      }
+    }
+  });
+  return Status::ok;
 }
 
 Status givePoints(Job& job, const SpatialSink& sink) {

@@ -6,10 +6,14 @@
 #include <surveyjob/geometry.h>
 
 #include <cstdint>
+#include <cstring>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "storage_library/jobs/record_support.h"
 #include "storage_library/jobs/spatial_index.h"
+#include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
 
@@ -31,6 +35,20 @@ inline KV7_PNTCOORD& dataOf(StoredRecord& record) {
 }
 inline bool isFlagged(const KV7_PNTINFO& info, std::uint16_t flag) {
   return (info.InfFlg & flag) != 0;
+}
+
+/// The id in a field, which may be full, or in a key: it ends at the first line feed.
+inline std::string idIn(const char* field, std::size_t size) {
+  const std::string_view text(field, strnlen(field, size));
+  return std::string(text.substr(0, text.find('\n')));
+}
+template <std::size_t size>
+std::string idOf(const char (&field)[size]) {
+  return idIn(field, size);
+}
+inline void cutId(KV7_PNTINFO& info) {
+  const std::string id = idOf(info.PointID);
+  copyText(info.PointID, id.c_str(), id.size());
 }
 
 /// The records with exactly this point id, in the order of their keys:
@@ -76,9 +94,17 @@ constexpr bool mayRepeat(std::uint8_t coordinateClass) {
   return coordinateClass == '#' || coordinateClass == '(' || coordinateClass == '2';
 }
 
-/// A session counts its coordinates without a satellite measurement. The point file must be part of
-/// the call already. Whatever happens, the count on the disk is at worst too high.
+/// Whether the coordinate's session counts it: one with a satellite measurement it does not.
+inline bool isCounted(const KV7_COORD& coord) {
+  return coord.session != 0 && coord.mdbLink[0] == 0;
+}
+/// Counts it, or counts it off, if its session does so. The point file must be part of the call
+/// already. Whatever happens, the count on the disk is at worst too high.
 Status countInSession(Job& job, const KV7_COORD& coord, int change);
+
+/// For calls that change other files after the point file: when one of these fails, the records get
+/// back what they hold now.
+Status keepForUndo(Job& job, const std::vector<std::uint32_t>& numbers);
 
 /// Gives every coordinate to the map when that is built anew.
 Status givePoints(Job& job, const SpatialSink& sink);

@@ -1,6 +1,6 @@
 // Finding points, and reading them in order: along an index or along a search on the map, through
 // the point filter. A filter can ask for main coordinates only; then each point is delivered once.
-#include <cstring>
+#include <algorithm>
 #include <string>
 
 #include "storage_library/points/point_functions.h"
@@ -18,8 +18,26 @@ constexpr std::uint32_t pointsOnMap = 1;  // the type of object
 constexpr int byTime = 3;
 constexpr int byApplication = 4;
 
-std::string idOf(const char* text) {
-  return {text, KV7_firstLineLength(text)};
+bool isSet(const KV7_FILTERRECTANGLE& slot) {
+  return slot.isSet != 0;
+}
+
+GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
+  GMP::EnvelopeC envelope;
+  envelope.SetXYCoords(area.first.X, area.first.Y, area.second.X, area.second.Y);
+  return envelope;
+}
+
+/// Whether a point of a search on the map is in the filter's areas. Of several areas the search
+/// knows only the rectangle around them.
+bool isInAreas(const KV7_PNTFILTER& filter, const KV7_COORD& coord) {
+  GMP::EnvelopeC place;
+  place.Extend(coord.X, coord.Y);
+  return std::ranges::count_if(filter.rectangles, isSet) < 2 ||
+         std::ranges::any_of(filter.rectangles, [&](const KV7_FILTERRECTANGLE& slot) {
+           return isSet(slot) && slot.rectangle.CSysK == coord.CSysK &&
+                  slot.rectangle.DatmK == coord.DatmK && envelopeOf(slot.rectangle).Overlaps(place);
+         });
 }
 
 bool isForward(KV7_SEQUENCE sequence) {
@@ -43,8 +61,11 @@ public:
     }
   }
 
-  /// Only points of this id count.
-  void stayOn(std::string pointId) { onlyId_ = std::move(pointId); }
+  /// Only points of this id count, along any index.
+  void stayOn(std::string pointId) {
+    onlyId_ = std::move(pointId);
+    staysOnId_ = true;
+  }
 
   /// Judges the record on which the file stands.
   Status readCurrent(StoredRecord& record) {
@@ -100,17 +121,21 @@ public:
       iterator.Reset();
     }
     GMP::QuadTreeObjectC object;
+    bool isUsedUp = false;
     while (iterator.Next(object) == 0) {
       file_.currentRecord = object.GetObjectID();
-      const bool isRead = fetch(record) == Status::ok;
+      // One that cannot be read must not hide those behind it.
+      Status status = fetch(record);
+      const bool isRead = status == Status::ok;
       if (isRead) {
-        const Status status = accept(record);
-        if (status != Status::notFound) {
-          return status;
-        }
+        status = isInAreas(filter_, dataOf(record).coord) ? accept(record) : Status::notFound;
       }
-      if (counter_.isUsedUp()) {
-        return isRead ? Status::scanAllowanceUsed : Status::noMoreRecords;
+      if (status == Status::ok || status == Status::noMemory) {
+        return status;
+      }
+      isUsedUp |= counter_.isUsedUp();
+      if (isUsedUp && isRead) {
+        return Status::scanAllowanceUsed;
       }
       if (sequence == KV7_SEQUENCE::Current) {
         break;
@@ -131,7 +156,7 @@ private:
 
   /// notFound: it does not count.
   Status accept(StoredRecord& record) {
-    if (!onlyId_.empty() && onlyId_ != dataOf(record).info.PointID) {
+    if (staysOnId_ && onlyId_ != dataOf(record).info.PointID) {
       return Status::notFound;
     }
     if (!wantsMain_) {
@@ -159,7 +184,7 @@ private:
   }
   std::string currentId() const {
     const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
-    return idOf(std::string(reinterpret_cast<const char*>(key.bytes), key.length).c_str());
+    return idIn(reinterpret_cast<const char*>(key.bytes), key.length);
   }
   bool isOutside() const { return !onlyId_.empty() && currentId() != onlyId_; }
 
@@ -264,7 +289,8 @@ private:
   const KV7_PNTFILTER& filter_;
   const bool isFiltered_;
   const bool wantsMain_;
-  std::string onlyId_;
+  std::string onlyId_;  // the only one that is read along the index of ids
+  bool staysOnId_ = false;
 };
 
 struct PointKey {
@@ -291,17 +317,13 @@ const PointKey* pointKey(KV7_RECTYPE id, KV7_KEYTYPE key) {
 
 Status findOnMap(Job& job, KV7_ITERATORSTATE& state) {
   const KV7_PNTFILTER& filter = filtersOf(job).points.filter;
-  const auto& [isSet, area] = filter.rectangles[0];
   const KV7_DISTANCESORT& sort = filter.distanceSort;
-  SpatialQuery query;
+  SpatialQuery query = queryAround(filter.rectangles, envelopeOf);
   query.types = pointsOnMap;
-  if (isSet != 0) {
-    query.tree = KV7_CrsQuadTree(area.CSysK, area.DatmK);
-    query.envelope = envelopeOf(area);
-  }
   if (sort.isOn != 0) {
     const int tree = KV7_CrsQuadTree(sort.CSysK, sort.DatmK);
-    query.tree = isSet == 0 || query.tree == tree ? tree : noTree;
+    const bool hasArea = std::ranges::any_of(filter.rectangles, isSet);
+    query.tree = !hasArea || query.tree == tree ? tree : noTree;
   }
   if (query.tree == noTree) {
     return Status::invalidData;
@@ -370,11 +392,8 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
   }
   const auto& [filter, isOn] = filtersOf(job).points;
   if (key->index == mapIndex) {
-    bool hasArea = filter.distanceSort.isOn != 0;
-    for (const KV7_FILTERRECTANGLE& slot : filter.rectangles) {
-      hasArea |= slot.isSet != 0;
-    }
-    if (isOn == 0 || hasArea) {
+    if (isOn == 0 || filter.distanceSort.isOn != 0 ||
+        std::ranges::any_of(filter.rectangles, isSet)) {
       state = {.recordNumber = 0, .index = mapIndex, .search = 0};
       const Status status = findOnMap(job, state);
       if (status == Status::ok) {
@@ -459,14 +478,16 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
   IDX_READBRACKET reading(file);
   KV7_PNTCOORD from = last;
   if (state.recordNumber != 0) {
-    // A coordinate does not know its id, by which the index of ids is ordered.
+    // A coordinate does not know its id, by which the index of ids is ordered, and an identity not
+    // the time of its coordinate.
     StoredRecord stored;
-    if (id == KV7_RECTYPE::Coordinate && index == pointIdIndex) {
+    if (id == (index == pointIdIndex ? KV7_RECTYPE::Coordinate : KV7_RECTYPE::PointInfo) &&
+        index != IDX_RECORDS) {
       if (KV7_ReadByKey(job, KV7_RECTYPE::Point, state.recordNumber, stored) != Status::ok) {
         setCurrentIndex(job, pointClass(), indexBefore);
         return Status::noMoreRecords;
       }
-      from.info = dataOf(stored).info;
+      from = dataOf(stored);
     }
     (void)KV7_RestoreIteration(job, KV7_RECTYPE::Point, &from, &state);
   } else if (sequence == KV7_SEQUENCE::Next) {  // nothing was delivered yet

@@ -20,20 +20,22 @@ Status openForChange(Job& job) {
   return job.open(pointFile) == Status::ok ? job.change(pointFile) : Status::ok;
 }
 
-/// A point may take the id of a deleted one.
-Status checkOtherId(Job& job, const char* pointId) {
+/// Whether a point may have an id: others that have it must be deleted. Of a new id, the first
+/// record must not hold a coordinate alone, either.
+Status checkOtherId(Job& job, const char* pointId, std::uint32_t point, bool isNew) {
   PointRun run(job, pointId);
-  if (!run.next()) {
-    return Status::ok;
+  for (bool isFirst = isNew; run.next(); isFirst = false) {
+    StoredRecord record;
+    if (Status status = run.fetch(false, record); status != Status::ok) {
+      return status;
+    }
+    const KV7_PNTINFO& info = dataOf(record).info;
+    const bool isLive = isFlagged(info, hasIdentity) && !isFlagged(info, isDeleted);
+    if (record.number != point && (isLive || (isFirst && !isFlagged(info, hasIdentity)))) {
+      return Status::duplicateKey;
+    }
   }
-  StoredRecord record;
-  const Status status = run.fetch(false, record);
-  if (status != Status::ok) {
-    return status;
-  }
-  constexpr std::uint16_t deletedPoint = isDeleted | hasIdentity;
-  return (dataOf(record).info.InfFlg & deletedPoint) == deletedPoint ? Status::ok
-                                                                     : Status::duplicateKey;
+  return Status::ok;
 }
 
 /// The records of a point, its own one included.
@@ -87,10 +89,9 @@ Status moveCodes(Job& job, std::uint32_t from, std::uint32_t to) {
 
 /// The old point whose home a coordinate leaves: another record of the point becomes its home, or a
 /// new one that holds nothing else.
-Status moveHome(Job& job, const KV7_PNTINFO& point) {
+Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint32_t>& numbers) {
   const std::uint32_t oldHome = point.APntNum;
-  std::vector<std::uint32_t> numbers;
-  Status status = recordsOf(job, oldHome, point.PointID, numbers);
+  Status status = Status::ok;
   std::uint32_t home = 0;
   for (const std::uint32_t number : numbers) {
     StoredRecord record;
@@ -119,6 +120,10 @@ Status moveHome(Job& job, const KV7_PNTINFO& point) {
       status = KV7_InsertCurrent(job, record);
     }
     home = record.number;
+    job.onFailureAfter(pointFile, [&job, home] {
+      job.file(pointFile).currentRecord = home;
+      (void)KV7_DeleteCurrent(job, pointClass());
+    });
   }
   return status == Status::ok ? moveCodes(job, oldHome, home) : status;
 }
@@ -148,18 +153,17 @@ void keepMeasured(KV7_COORD& coord, const KV7_COORD& stored) {
 }
 
 Status countAgain(Job& job, const KV7_COORD& before, const KV7_COORD& after) {
-  const bool wasCounted = before.mdbLink[0] == 0;
-  const bool isCounted = after.mdbLink[0] == 0;
-  if (wasCounted == isCounted && before.session == after.session) {
+  if (isCounted(before) == isCounted(after) && before.session == after.session) {
     return Status::ok;
   }
-  const Status status = countInSession(job, before, -1);
-  return status == Status::ok ? countInSession(job, after, 1) : status;
+  const Status status = countInSession(job, after, 1);
+  return status == Status::ok ? countInSession(job, before, -1) : status;
 }
 
 }  // namespace
 
 Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
+  cutId(info);
   Status status = recordClass(KV7_RECTYPE::PointInfo)->checkTexts(&info);
   if (status == Status::ok) {
     status = openForChange(job);
@@ -171,16 +175,17 @@ Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
   if (status != Status::ok) {
     return status;
   }
-  info.PointID[KV7_firstLineLength(info.PointID)] = 0;
   const KV7_PNTINFO before = dataOf(stored).info;
   const bool isRenamed = std::strcmp(before.PointID, info.PointID) != 0;
-  if (isRenamed) {
-    status = checkOtherId(job, info.PointID);
+  const bool isRevived = isFlagged(before, isDeleted) && !isFlagged(info, isDeleted);
+  if (isRenamed || isRevived) {
+    status = checkOtherId(job, info.PointID, info.APntNum, isRenamed);
   }
   std::vector<std::uint32_t> numbers;
   if (status == Status::ok) {
     status = recordsOf(job, info.APntNum, before.PointID, numbers);
   }
+  std::vector<KV7_COORD> linked;
   for (const std::uint32_t number : numbers) {
     StoredRecord record;
     if (status == Status::ok) {
@@ -198,10 +203,14 @@ Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
       info.InfFlg = own.InfFlg;
     }
     if (isRenamed && isLinked(dataOf(record).coord)) {
-      const KV7_COORD& coord = dataOf(record).coord;  // a refusal does not stop the renaming
-      (void)reportLink(job, number, own.PointID, coord, (coord.status & isDeleted) != 0);
+      linked.push_back(dataOf(record).coord);
     }
     status = rewritePoint(job, record);
+  }
+  if (status == Status::ok) {
+    for (const KV7_COORD& coord : linked) {  // a refusal does not stop the renaming
+      (void)reportLink(job, coord.PntNum, info.PointID, coord, (coord.status & isDeleted) != 0);
+    }
   }
   return status;
 }
@@ -218,7 +227,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     return status;
   }
   const KV7_PNTCOORD before = dataOf(record);  // its parts stay the record's
-  if (isLinked(coord)) {
+  if (isLinked(coord) && isLinked(before.coord)) {
     keepMeasured(coord, before.coord);
   }
   if (KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, CheckMode::update) != Status::ok) {
@@ -245,27 +254,36 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
       KV7_FindPointById(job, after.info.PointID, coord.coordinateClass) == Status::ok) {
     return Status::duplicateKey;
   }
-  if (isMeasured) {
-    status = isLinked(coord)
-                 ? reportLink(job, number, after.info.PointID, coord,
-                              (coord.status & isDeleted) != 0, measurement.data)
-                 : saveMeasurement(job, number, after.info.PointID, coord, measurement, false);
-  } else if (before.coord.MdbRecNum != 0 && before.coord.mdbLink[0] != 0) {
-    status = reportLink(job, number, before.info.PointID, before.coord, true);
+  std::vector<std::uint32_t> changed = {number};
+  if (leavesHome) {
+    changed.clear();
+    status = recordsOf(job, number, before.info.PointID, changed);
+  }
+  if (status == Status::ok && (leavesHome || before.coord.session != 0 || coord.session != 0)) {
+    status = keepForUndo(job, changed);
+  }
+  after.info.APntNum = number;
+  after.coord = coord;
+  if (status == Status::ok) {
+    status = record.takeFrom(&after);  // shows whether it can be stored
   }
   if (status == Status::ok) {
     status = moveOnMap(job, before.coord, coord, number);
   }
   if (status == Status::ok && leavesHome) {
-    status = moveHome(job, before.info);
+    status = moveHome(job, before.info, changed);
   }
-  if (status != Status::ok) {
-    return status;
+  // The other program hears only of what nothing refuses any more.
+  if (status == Status::ok && isMeasured) {
+    status = isLinked(coord)
+                 ? reportLink(job, number, after.info.PointID, coord,
+                              (coord.status & isDeleted) != 0, measurement.data)
+                 : saveMeasurement(job, number, after.info.PointID, coord, measurement, false);
+  } else if (status == Status::ok && before.coord.MdbRecNum != 0 && before.coord.mdbLink[0] != 0) {
+    status = reportLink(job, number, before.info.PointID, before.coord, true);
   }
-  after.info.APntNum = number;
-  after.coord = coord;
-  status = record.takeFrom(&after);
   if (status == Status::ok) {
+    dataOf(record).coord = coord;
     status = rewritePoint(job, record);
   }
   if (status == Status::ok) {

@@ -1,5 +1,7 @@
 #include "storage_library/records/spatial_searches.h"
 
+#include <algorithm>
+
 #include "storage_library/jobs/job.h"
 
 namespace surveyjob::storage {
@@ -15,10 +17,24 @@ SpatialSearches& searchesOf(Job& job) {
 
 }  // namespace
 
-GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
-  GMP::EnvelopeC envelope;
-  envelope.SetXYCoords(area.first.X, area.first.Y, area.second.X, area.second.Y);
-  return envelope;
+SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
+                         GMP::EnvelopeC (*envelopeOf)(const KV7_RECTANGLE& area)) {
+  const auto isSet = [](const KV7_FILTERRECTANGLE& slot) { return slot.isSet != 0; };
+  const auto treeOf = [](const KV7_FILTERRECTANGLE& slot) {
+    return KV7_CrsQuadTree(slot.rectangle.CSysK, slot.rectangle.DatmK);
+  };
+  const auto first = std::ranges::find_if(slots, isSet);
+  SpatialQuery query;
+  query.tree = treeOf(first != slots.end() ? *first : slots.front());
+  for (const KV7_FILTERRECTANGLE& slot : slots) {
+    if (isSet(slot) && treeOf(slot) == query.tree) {
+      double x1, y1, x2, y2;
+      envelopeOf(slot.rectangle).GetXYCoords(x1, y1, x2, y2);
+      query.envelope.Extend(x1, y1);
+      query.envelope.Extend(x2, y2);
+    }
+  }
+  return query;
 }
 
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <map>
+#include <span>
 
 #include "storage_library/jobs/spatial_index.h"
 
@@ -29,8 +30,11 @@ struct SpatialQuery {
   const GMP::Point3DC* closestTo = nullptr;  // sorts by the distance from it
 };
 
-/// The envelope of an area of a filter, in the order of the ordinates that the records have.
-GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area);
+/// The search of a filter's areas: in the tree of the first one, around all that belong to it.
+/// Without any, the first slot still names a tree, all of which is searched. `envelopeOf` puts the
+/// corners into the order of ordinates that the tree has.
+SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
+                         GMP::EnvelopeC (*envelopeOf)(const KV7_RECTANGLE& area));
 
 /// Begins a search; the state names it. On a failure there is none.
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state);
