@@ -294,6 +294,17 @@ TEST_F(Points, AreFoundByTheirKeys) {
   EXPECT_EQ(KV7_Find(job, coord, state, KV7_KEYTYPE::CoordinateTime, Equal, 0), KV7_OK);
   EXPECT_EQ(coord.PntNum, b2);
   EXPECT_EQ(KV7_Find(job, coord, state, byId, Equal, 0), KV7_BAD_KEY_TYPE);
+  KV7_PNTFILTER filter;  // passes over the first one of the time, not on to another time
+  filter.classMode = filter.classCount = 1;
+  filter.classes[0] = '4';
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  coord = {.Time = 0};
+  EXPECT_EQ(KV7_Find(job, coord, state, KV7_KEYTYPE::CoordinateTime, Equal, 0), KV7_NOT_FOUND);
+  const std::uint32_t accepted = addCoordinate(coordinate(c, '4'));
+  EXPECT_EQ(KV7_Find(job, coord, state, KV7_KEYTYPE::CoordinateTime, Equal, 0), KV7_OK);
+  EXPECT_EQ(coord.PntNum, accepted);
+  ASSERT_EQ(KV7_DelByKey(job, coord), KV7_OK);
+  ASSERT_EQ(KV7_SetPntFilterActive(job, 0), KV7_OK);
   coord.PntNum = a;  // has no coordinate
   EXPECT_EQ(KV7_Find(job, coord, state, byNumber, Equal, 0), KV7_NOT_FOUND);
   coord.PntNum = a;
@@ -471,6 +482,32 @@ TEST_F(Points, MainCoordinatesOnly) {
   }
   EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 1}, First, Next), expected);
   EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 1}, Last, Previous), backwards);
+}
+
+TEST_F(Points, AKeyWithoutItsEndHoldsNoWalkUp) {
+  Numbers expected;
+  for (const char* id : {"A", "A\t"}) {
+    expected.push_back(addInfo(id));
+    addCoordinate(coordinate(expected.back(), '#'));
+  }
+  const auto addDamaged = [&](storage::Job& open) {
+    storage::StoredRecord record(storage::pointClass());
+    const KV7_PNTCOORD point = {.info = info("A"), .coord = coordinate(1, '#')};
+    EXPECT_EQ(record.takeFrom(&point), storage::Status::ok);
+    setText(record.as<storage::PointRecord>().idKey, "A");
+    return KV7_InsertCurrent(open, record);
+  };
+  ASSERT_EQ(storage::onJob(job, addDamaged), KV7_OK);
+  KV7_PNTFILTER filter;
+  filter.mainOnly = 1;
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_PNTCOORD point;
+  KV7_ITERATORSTATE state = {.recordNumber = 0, .index = 1};
+  for (const std::uint32_t number : expected) {  // the tab comes before the end of an id
+    ASSERT_EQ(KV7_Read(job, point, state, number == expected[0] ? Last : Previous, 0), KV7_OK);
+    EXPECT_EQ(point.coord.PntNum, number);
+  }
+  EXPECT_EQ(KV7_Read(job, point, state, Previous, 0), KV7_NO_MORE_RECORDS);
 }
 
 TEST(MainCoordinate, Choice) {

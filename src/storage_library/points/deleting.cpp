@@ -20,9 +20,12 @@ Status readForChange(Job& job, std::uint16_t part, std::uint32_t number, StoredR
 /// Whether a structure holds nothing but its number.
 bool isEmpty(const KV7_COORD& coord) {
   return coord.APntNum == 0 && coord.ApNum == 0 && coord.session == 0 && !isLinked(coord) &&
-         coord.status == 0 && coord.coordinateClass == 0 && coord.DatmK == 0 && coord.CSysK == 0 &&
-         coord.HghtK == 0 && coord.Time == 0 && coord.X == 0 && coord.Y == 0 && coord.Z == 0 &&
-         coord.quality.flags == 0 && coord.blobSize == 0;
+         coord.status == 0 && coord.flags == 0 && coord.coordinateClass == 0 &&
+         coord.attribute2 == 0 && coord.averagingStatus == 0 && coord.attribute4 == 0 &&
+         coord.attribute5 == 0 && coord.instrumentGroup == 0 && coord.DatmK == 0 &&
+         coord.CSysK == 0 && coord.HghtK == 0 && coord.transformationSet == 0 && coord.Time == 0 &&
+         coord.X == 0 && coord.Y == 0 && coord.Z == 0 && coord.undulation == 0 &&
+         coord.quality.flags == 0 && coord.quality.scale == 0 && coord.blobSize == 0;
 }
 
 }  // namespace

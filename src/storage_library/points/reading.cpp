@@ -66,6 +66,8 @@ public:
     onlyId_ = std::move(pointId);
     staysOnId_ = true;
   }
+  /// Only entries with the key of the present one count.
+  void stayOnKey() { onlyKey_ = IDX_CurrentKey(file_, index_); }
 
   /// Judges the record on which the file stands.
   Status readCurrent(StoredRecord& record) {
@@ -94,7 +96,7 @@ public:
                        ? findEnd(sequence)
                        : step(sequence);
     for (; isThere; isThere = step(direction)) {
-      if (index_ == pointIdIndex && (isOutside() || !goToKind(isForward(sequence)))) {
+      if (isOutside() || (index_ == pointIdIndex && !goToKind(isForward(sequence)))) {
         break;
       }
       if (fetch(record) != Status::ok) {
@@ -186,7 +188,11 @@ private:
     const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
     return idIn(reinterpret_cast<const char*>(key.bytes), key.length);
   }
-  bool isOutside() const { return !onlyId_.empty() && currentId() != onlyId_; }
+  bool isOutside() const {
+    return index_ == pointIdIndex
+               ? !onlyId_.empty() && currentId() != onlyId_
+               : onlyKey_.length != 0 && !IDX_StandsOnKey(file_, index_, onlyKey_.bytes);
+  }
 
   /// The first or last entry of the only id that counts.
   bool findEnd(KV7_SEQUENCE sequence) {
@@ -216,6 +222,10 @@ private:
                                      : findEnd(sequence);
     while (isThere && !isOutside()) {
       const std::string pointId = currentId();
+      if (IDX_CurrentKey(file_, pointIdIndex).bytes[pointId.size()] != '\n') {  // damaged
+        isThere = step(onwards(sequence));
+        continue;
+      }
       const Status status = fetchMain(pointId, record);
       if (status != Status::notFound) {
         return status;
@@ -291,6 +301,7 @@ private:
   const bool wantsMain_;
   std::string onlyId_;  // the only one that is read along the index of ids
   bool staysOnId_ = false;
+  IDX_KEY onlyKey_;
 };
 
 struct PointKey {
@@ -436,9 +447,13 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
   }
   if (!isDelivered(status) && status != Status::noMemory && (isThere || isNumber) &&
       !(isEqual && isNumber)) {
-    // Along other indexes only points of the same id still count.
-    const bool goesOn = !isEqual || key->index == pointIdIndex || !pointId.empty();
-    if (isEqual && goesOn) {
+    // Along other indexes only points of the same id still count; a coordinate does not tell its
+    // id.
+    const bool isCoordinate = id == KV7_RECTYPE::Coordinate;
+    const bool goesOn = !isEqual || isCoordinate || key->index == pointIdIndex || !pointId.empty();
+    if (isEqual && isCoordinate) {
+      reader.stayOnKey();
+    } else if (isEqual && goesOn) {
       reader.stayOn(pointId);
     }
     const std::string from = isThere && record.row ? idOf(dataOf(record).info.PointID) : pointId;

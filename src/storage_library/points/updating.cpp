@@ -152,6 +152,22 @@ void keepMeasured(KV7_COORD& coord, const KV7_COORD& stored) {
   coord = kept;
 }
 
+/// Tells the other program about a coordinate with a measurement, saves a new one, or reports that
+/// the coordinate has given up the one it had.
+Status updateMeasurement(const Job& job, const KV7_PNTCOORD& before, const char* pointId,
+                         KV7_COORD& coord, const Measurement& measurement) {
+  if (isLinked(coord)) {
+    return reportLink(job, coord.PntNum, pointId, coord, (coord.status & isDeleted) != 0,
+                      measurement.data);
+  }
+  if (measurement.data) {
+    return saveMeasurement(job, coord.PntNum, pointId, coord, measurement, false);
+  }
+  const bool givesUp = before.coord.MdbRecNum != 0 && before.coord.mdbLink[0] != 0;
+  return givesUp ? reportLink(job, coord.PntNum, before.info.PointID, before.coord, true)
+                 : Status::ok;
+}
+
 Status countAgain(Job& job, const KV7_COORD& before, const KV7_COORD& after) {
   if (isCounted(before) == isCounted(after) && before.session == after.session) {
     return Status::ok;
@@ -217,7 +233,6 @@ Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
 
 Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement) {
   const std::uint32_t number = coord.PntNum;
-  const bool isMeasured = measurement.data || isLinked(coord);
   Status status = openForChange(job);
   StoredRecord record;
   if (status == Status::ok) {
@@ -273,14 +288,8 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (status == Status::ok && leavesHome) {
     status = moveHome(job, before.info, changed);
   }
-  // The other program hears only of what nothing refuses any more.
-  if (status == Status::ok && isMeasured) {
-    status = isLinked(coord)
-                 ? reportLink(job, number, after.info.PointID, coord,
-                              (coord.status & isDeleted) != 0, measurement.data)
-                 : saveMeasurement(job, number, after.info.PointID, coord, measurement, false);
-  } else if (status == Status::ok && before.coord.MdbRecNum != 0 && before.coord.mdbLink[0] != 0) {
-    status = reportLink(job, number, before.info.PointID, before.coord, true);
+  if (status == Status::ok) {  // nothing refuses it any more
+    status = updateMeasurement(job, before, after.info.PointID, coord, measurement);
   }
   if (status == Status::ok) {
     dataOf(record).coord = coord;
