@@ -30,21 +30,6 @@ struct Stored {
 
 constexpr std::uint16_t sessionCount = 2;
 
-/// How many coordinates a session says that it has.
-std::uint32_t countedIn(short job, std::uint16_t session) {
-  std::uint32_t count = 0;
-  EXPECT_EQ(storage::onJob(job,
-                           [&](storage::Job& open) {
-                             storage::StoredRecord record;
-                             const storage::Status status =
-                                 KV7_ReadByKey(open, KV7_RECTYPE::Session, session, record);
-                             count = record.as<storage::SessionRecord>().pointCount;
-                             return status;
-                           }),
-            KV7_OK);
-  return count;
-}
-
 /// Reads all points of a job, and sees that everything resolves and the map agrees. After a kill a
 /// session may count too many.
 Stored readAll(short job, bool isAfterKill = false) {

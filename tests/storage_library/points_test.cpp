@@ -667,19 +667,7 @@ protected:
     program->set_pfUpdateMdbPointRecord(nullptr);
     program->set_pfReadMdbPointRecord(nullptr);
   }
-  std::uint32_t counted() {
-    std::uint32_t points = 0;
-    EXPECT_EQ(storage::onJob(job,
-                             [&](storage::Job& open) {
-                               storage::StoredRecord record;
-                               const storage::Status status =
-                                   KV7_ReadByKey(open, KV7_RECTYPE::Session, session, record);
-                               points = record.as<storage::SessionRecord>().pointCount;
-                               return status;
-                             }),
-              KV7_OK);
-    return points;
-  }
+  std::uint32_t counted() const { return countedIn(job, session); }
 
   std::uint16_t session;
 };

@@ -44,6 +44,20 @@ bool isSame(KV7_RECTYPE id, const void* a, const void* b) {
   return row.number(a) == row.number(b);
 }
 
+std::uint32_t countedIn(short job, std::uint16_t session) {
+  std::uint32_t count = 0;
+  EXPECT_EQ(storage::onJob(job,
+                           [&](storage::Job& open) {
+                             storage::StoredRecord record;
+                             const storage::Status status =
+                                 KV7_ReadByKey(open, KV7_RECTYPE::Session, session, record);
+                             count = record.as<storage::SessionRecord>().pointCount;
+                             return status;
+                           }),
+            KV7_OK);
+  return count;
+}
+
 std::uint32_t RecordTest::addPoint(const std::string& id) {
   KV7_PNTCOORD point;
   setText(point.info.PointID, id);

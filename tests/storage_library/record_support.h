@@ -19,6 +19,9 @@ void setText(char (&field)[size], const std::string& text) {
 /// Whether two structures hold the same values in all stored fields.
 bool isSame(KV7_RECTYPE id, const void* a, const void* b);
 
+/// How many coordinates a session says that it has.
+std::uint32_t countedIn(short job, std::uint16_t session);
+
 class RecordTest : public JobTest {
 protected:
   explicit RecordTest(KV7_OPENMODE mode = KV7_OPENMODE::Exclusive) : job(newJob("Job", mode)) {}
