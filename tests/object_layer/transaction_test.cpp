@@ -210,6 +210,27 @@ TEST_F(TransactionTest, NewObjectsAreFoundByTheirIdAfterACheckpoint) {
   EXPECT_EQ(firstReference->getNext()->getNumber(), 22u);
 }
 
+TEST_F(TransactionTest, EarlyReferencesLeadToWhatWasCommitted) {
+  transaction.begin();
+  auto* const note = createObject<NoteC>(&job.database, 7u);
+  const d_RefC<NoteC> reference(note);
+  EXPECT_EQ(reference.ptr(), note);
+  transaction.commit();
+  EXPECT_FALSE(reference.is_null());
+  transaction.begin();
+  EXPECT_EQ(reference->getNumber(), 7u);
+
+  const d_RefC<NoteC> refused(createObject<NoteC>(&job.database));
+  d_RefC<NoteC>(reference).delete_object();
+  storages.failAt("A: delete");
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 30003u);
+  EXPECT_TRUE(refused.is_null());
+  transaction.begin();
+  const d_RefC<NoteC> forgotten(createObject<NoteC>(&job.database));
+  transaction.abort();
+  EXPECT_TRUE(forgotten.is_null());
+}
+
 TEST_F(TransactionTest, WhoMayBegin) {
   transaction.begin();
   d_TransactionC second;

@@ -79,6 +79,16 @@ d_ObjectC::~d_ObjectC() {
   if (transaction_ != nullptr) {
     transaction_->forgetObject(this);
   }
+  if (trace_ != nullptr) {
+    trace_->object = nullptr;
+  }
+}
+
+void d_ObjectC::assignId(ObjectIdC const& id) {
+  id_ = id;
+  if (trace_ != nullptr) {
+    trace_->id = id;
+  }
 }
 
 void d_ObjectC::becomeStored(ObjectIdC const& id) {
@@ -109,7 +119,7 @@ void d_ObjectC::setObjectId(ObjectIdC const& id) {
   if (transaction_ != nullptr) {
     transaction_->rekeyObject(this, id);
   }
-  id_ = id;
+  assignId(id);
 }
 
 bool d_ObjectC::belongsToSameDB(d_Ref_AnyC const& reference) const {
@@ -140,7 +150,7 @@ void d_ObjectC::registerOriginal() {
 
 void d_ObjectC::enterDatabase(d_DatabaseC& database) {
   d_TransactionC& transaction = d_TransactionC::currentActive();
-  id_ = ObjectIdC(database.getRegistryHandle(), id_.getClassId(), 0);
+  assignId(ObjectIdC(database.getRegistryHandle(), id_.getClassId(), 0));
   refreshReferenceIds();
   transaction.registerNew(this);
 }
@@ -151,6 +161,9 @@ void d_ObjectC::completeImage(d_ObjectC&) const {}
 void d_ObjectC::deleteObject(d_ObjectC* object) {
   if (object != nullptr && object->id_.isStored()) {
     d_TransactionC::currentChangeable().deleteStored(*object);
+    if (object->trace_ != nullptr) {
+      object->trace_->id.clear();
+    }
   }
   discard(object);
 }
@@ -189,11 +202,11 @@ d_Ref_AnyC::d_Ref_AnyC(d_ObjectC const* object) {
   *this = object;
 }
 d_Ref_AnyC::d_Ref_AnyC(d_Ref_AnyC const& other)
-    : API::ImplObjectC(other), object_(other.object_), id_(other.id_) {
+    : API::ImplObjectC(other), trace_(other.trace_), id_(other.id_) {
   refreshObjectId();
 }
 d_Ref_AnyC& d_Ref_AnyC::operator=(d_Ref_AnyC const& other) {
-  object_ = other.object_;
+  trace_ = other.trace_;
   id_ = other.id_;
   refreshObjectId();
   return *this;
@@ -205,10 +218,11 @@ d_Ref_AnyC& d_Ref_AnyC::operator=(d_ObjectC const* object) {
     clear();
     return *this;
   }
-  if (object->life_ == nullptr) {
-    object->life_ = std::make_shared<char>();
+  if (object->trace_ == nullptr) {
+    object->trace_ = std::make_shared<d_ObjectC::TraceT>(
+        d_ObjectC::TraceT{const_cast<d_ObjectC*>(object), object->id_});
   }
-  object_ = std::shared_ptr<d_ObjectC>(object->life_, const_cast<d_ObjectC*>(object));
+  trace_ = object->trace_;
   id_ = object->id_;
   return *this;
 }
@@ -217,16 +231,26 @@ API::BaseC* d_Ref_AnyC::GetApiBase() const {
   return apiHandle(*this, HandleRole::reference);
 }
 
+bool d_Ref_AnyC::is_null() const {
+  return !hasUniqueId() && object() == nullptr &&
+         (trace_ == nullptr || trace_->id.getUniqueId() == 0);
+}
+
 bool d_Ref_AnyC::refreshObjectId() {
-  d_ObjectC const* const target = hasUniqueId() ? nullptr : object();
-  if (target == nullptr) {
+  if (hasUniqueId() || trace_ == nullptr) {
     return false;
   }
-  id_ = target->id_;
+  id_ = trace_->id;
   return hasUniqueId();
 }
 
 d_ObjectC* d_Ref_AnyC::resolve(d_ObjectC::ObjectIdC* id) const {
+  if (!hasUniqueId()) {
+    const d_Ref_AnyC current(*this);
+    if (current.hasUniqueId()) {
+      return current.resolve(id);
+    }
+  }
   if (id != nullptr) {
     *id = id_;
   }

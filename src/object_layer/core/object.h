@@ -131,10 +131,18 @@ private:
   friend class UnitOfWorkC;
   friend void enterObject(d_ObjectC& object, d_DatabaseC& database);
 
+  // What references know of an object. It stays with them when the object goes.
+  struct TraceT {
+    d_ObjectC* object;
+    ObjectIdC id;
+  };
+
+  void assignId(ObjectIdC const& id);
+
   ObjectIdC id_;
   State state_ = State::unsaved;
   d_TransactionC* transaction_ = nullptr;  // the one that holds the object
-  mutable std::shared_ptr<char> life_;     // made by the first reference to the object itself
+  mutable std::shared_ptr<TraceT> trace_;  // made by the first reference to the object itself
 };
 
 // Whether the calling task can create objects in the database now: 20003 for null, 30018 when it is
@@ -152,7 +160,7 @@ T* createObject(d_DatabaseC* database, Arguments&&... arguments) {
 }
 
 // A reference to an object of any class: an id, and as long as that has no unique id the object
-// itself. When that object is gone, the reference is null.
+// itself. When that object goes without having been stored, the reference is null.
 class d_Ref_AnyC : public API::ImplObjectC {
 public:
   d_Ref_AnyC();
@@ -166,7 +174,7 @@ public:
   API::BaseC* GetApiBase() const override;
 
   void clear() { *this = d_Ref_AnyC(); }
-  bool is_null() const { return !hasUniqueId() && object_.expired(); }
+  bool is_null() const;
   bool hasUniqueId() const { return id_.getUniqueId() != 0; }
   d_ObjectC::ObjectIdC const& getObjectId() const { return id_; }
   void setObjectId(d_ObjectC::ObjectIdC id) { id_ = std::move(id); }
@@ -193,9 +201,9 @@ public:
 
 private:
   // Null when there is none, or when it is gone.
-  d_ObjectC* object() const { return object_.lock().get(); }
+  d_ObjectC* object() const { return trace_ != nullptr ? trace_->object : nullptr; }
 
-  std::weak_ptr<d_ObjectC> object_;
+  std::shared_ptr<d_ObjectC::TraceT const> trace_;
   d_ObjectC::ObjectIdC id_;
 };
 

@@ -178,6 +178,7 @@ void d_TransactionC::write(bool isCheckpoint) {
     writeBack(isCheckpoint);
   } catch (...) {
     const bool aborted = endStorageTransactions(false);
+    withdrawNumbers();
     finish();
     if (!aborted) {
       raise(isCheckpoint ? 40007 : 10005);
@@ -187,6 +188,17 @@ void d_TransactionC::write(bool isCheckpoint) {
   for (auto const& [database, enlisted] : databases_) {
     if (enlisted.work != nullptr) {
       succeeds([&] { enlisted.work->notifyObservers(); });
+    }
+  }
+}
+
+// What was taken back has no number any more, and references to it lead nowhere.
+void d_TransactionC::withdrawNumbers() {
+  for (auto const& [database, enlisted] : databases_) {
+    if (enlisted.work != nullptr) {
+      for (d_ObjectC* object : enlisted.work->created()) {
+        object->setObjectId({database, object->getObjectId().getClassId(), 0});
+      }
     }
   }
 }

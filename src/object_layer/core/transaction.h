@@ -90,6 +90,7 @@ private:
   void hold(d_ObjectC* object);
   void releaseGuests(UnitOfWorkC& work);
   void write(bool isCheckpoint);
+  void withdrawNumbers();
   void checkWritable() const;
   void writeBack(bool isCheckpoint);
   static void writeLateNumbers(UnitOfWorkC& work, StorageI& storage);
