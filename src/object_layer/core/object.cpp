@@ -304,16 +304,14 @@ bool d_Ref_AnyC::IsInDB() const {
 }
 
 bool d_Ref_AnyC::isInTransaction() const {
+  const d_Ref_AnyC current(*this);
   d_ObjectC const* const target = object();
-  if (id_.isNull()) {
+  if (current.id_.isNull()) {
     return target != nullptr;
   }
   d_TransactionC const& transaction = d_TransactionC::currentActive();
-  if (hasUniqueId()) {
-    return transaction.isLoaded(id_);
-  }
-  return target != nullptr && transaction.findObject(target) &&
-         target->id_.getDatabase() == id_.getDatabase();
+  return current.hasUniqueId() ? transaction.isLoaded(current.id_)
+                               : target != nullptr && transaction.findObject(target);
 }
 
 void d_Ref_AnyC::checkClassId(DomainClassIDEnumT classId) const {
