@@ -117,7 +117,6 @@ private:
   void readImage(IDX_TEMPLATE fields, RecordImage& image, bool copy);
   bool standOnCurrent();
   Status checkTemplate(IDX_TEMPLATE fields);
-  Spot findRecord(std::uint32_t record);
 
   // Locks of records. The entry of index 20 names the record and the user slot of the owner.
   enum class Owner { nobody, us, other };

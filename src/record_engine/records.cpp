@@ -33,12 +33,7 @@ std::uint32_t pagesFor(IDX_TEMPLATE fields) {
 // ---- Numbers
 
 bool OpenFile::isStored(std::uint32_t record) {
-  return static_cast<bool>(findRecord(record));
-}
-
-Spot OpenFile::findRecord(std::uint32_t record) {
-  const Spot spot = tree_.behind({recordIndex, Bound::at, noKey.bytes, record});
-  return spot.isOf(recordIndex) && spot.entry().value() == record ? spot : Spot{};
+  return static_cast<bool>(tree_.find(recordIndex, noKey.bytes, record));
 }
 
 std::uint32_t OpenFile::takeSerial() {
@@ -57,8 +52,7 @@ std::uint32_t OpenFile::takeSerial() {
   std::uint32_t number = std::max(header[Header::nextSerial], 1U);
   // Numbers preset by callers, and files of older programs, may have gone ahead.
   while (number < unused_ &&
-         (isStored(number) ||
-          tree_.behind({freedIndex, Bound::at, noKey.bytes, number}).isAt(freedIndex, number))) {
+         (isStored(number) || static_cast<bool>(tree_.find(freedIndex, noKey.bytes, number)))) {
     ++number;
   }
   require(number <= highestNumber, Status::pageFailed);
@@ -394,11 +388,8 @@ OpenFile::Owner OpenFile::lockOwner(std::uint32_t record) {
     return Owner::nobody;
   }
   const int tree = tree_.lastTree;
-  const IDX_KEY key = lockKey();
-  const Spot spot = tree_.behind({lockIndex, Bound::at, key.bytes, record});
   Owner owner = Owner::nobody;
-  if (spot.isAt(lockIndex, record) &&
-      rules_.compare(lockIndex, spot.entry().key(), key.bytes) == 0) {
+  if (const Spot spot = tree_.find(lockIndex, lockKey().bytes, record)) {
     std::uint8_t data[2] = {};
     tree_.read(spot, data, sizeof data);
     const auto slot = load<std::uint16_t>(data);

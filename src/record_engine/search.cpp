@@ -34,9 +34,8 @@ Spot OpenFile::locate(int index) {
   if (cursor.stamp == pages_.stamp()) {
     return {&pages_.at(cursor.page), cursor.at};
   }
-  const Spot spot = tree_.behind({index, Bound::at, cursor.key.bytes, cursor.value});
-  if (!spot.isOf(index) || spot.entry().value() != cursor.value ||
-      rules_.compare(index, spot.entry().key(), cursor.key.bytes) != 0) {
+  const Spot spot = tree_.find(index, cursor.key.bytes, cursor.value);
+  if (!spot) {
     return {};
   }
   cursor.stamp = pages_.stamp();

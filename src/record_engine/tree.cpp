@@ -131,6 +131,13 @@ Spot Tree::descend(const Bound& bound) {
   }
 }
 
+Spot Tree::find(int index, const std::uint8_t* key, std::uint32_t value) {
+  const Spot spot = descend({index, Bound::at, key, value});
+  const bool isThere = spot.at < spot.page->count() && spot.isAt(index, value) &&
+                       rules_.compare(index, spot.entry().key(), key) == 0;
+  return isThere ? spot : Spot{};
+}
+
 Spot Tree::behind(const Bound& bound) {
   Spot spot = descend(bound);
   --spot.at;
@@ -292,9 +299,8 @@ void Tree::split(Page& leaf) {
 }
 
 bool Tree::remove(int index, const IDX_KEY& key, std::uint32_t value) {
-  Spot spot = behind({index, Bound::at, key.bytes, value});
-  if (!spot.isOf(index) || spot.entry().value() != value || spot.entry().piece() != 0 ||
-      rules_.compare(index, spot.entry().key(), key.bytes) != 0) {
+  Spot spot = find(index, key.bytes, value);
+  if (!spot || spot.entry().piece() != 0) {
     return false;
   }
   for (int piece = 0;; ++piece) {

@@ -47,6 +47,9 @@ class Tree {
 public:
   Tree(Pages& pages, const KeyRules& rules) : pages_(pages), rules_(rules) {}
 
+  /// The first entry of this key and value; none: there is none. Unlike `behind` it never passes
+  /// over emptied leaves, of which a file can have many.
+  Spot find(int index, const std::uint8_t* key, std::uint32_t value);
   /// The first entry behind a place, of whatever index.
   Spot behind(const Bound& bound);
   /// The last entry before a place.
