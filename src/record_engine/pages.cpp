@@ -214,6 +214,7 @@ void Pages::takeBack() {
   header.set(Header::pageCount, std::max(header[Header::pageCount], inFile_[Header::pageCount]));
   header.set(Header::updateCount, inFile_[Header::updateCount]);
   ++stamp_;
+  ++takenBack_;
 }
 
 bool Pages::hasChanges() const {

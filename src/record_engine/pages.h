@@ -55,6 +55,8 @@ public:
   std::uint64_t stamp() const { return stamp_; }
   /// Another number after each change by another process.
   std::uint64_t generation() const { return generation_; }
+  /// Another number whenever pages may hold something else than this file object has put into them.
+  std::uint64_t restored() const { return generation_ + takenBack_; }
   /// More pages than this no chain of the file can have.
   std::uint64_t mostPages() const;
 
@@ -151,6 +153,7 @@ private:
   std::uint64_t serial_ = 0;
   std::uint64_t stamp_ = 1;
   std::uint64_t generation_ = 1;
+  std::uint64_t takenBack_ = 0;
   std::unique_ptr<NewestImages> notInPlace_;  // what we may not write, but the file needs
   bool written_ = false;
   bool refuses_ = false;

@@ -140,8 +140,44 @@ Spot Tree::find(int index, const std::uint8_t* key, std::uint32_t value) {
 
 Spot Tree::behind(const Bound& bound) {
   Spot spot = descend(bound);
-  --spot.at;
-  return next(spot);
+  if (spot.at < spot.page->count()) {
+    return spot;
+  }
+  const auto from = static_cast<std::int32_t>(spot.page->number);
+  std::int32_t to = gap().from == from ? gap().to : spot.page->next();
+  for (Walk walk(pages_); to != noPage; to = spot.page->next()) {
+    walk.step();
+    spot = {&pages_.at(static_cast<std::uint32_t>(to)), 0};
+    require(spot.page->level() == 0);
+    if (spot.page->count() != 0) {
+      break;
+    }
+  }
+  gap() = {from, to};
+  return to != noPage ? spot : Spot{};
+}
+
+Tree::Gap& Tree::gap() {
+  if (gapsSince_ != pages_.restored()) {
+    gapsSince_ = pages_.restored();
+    std::ranges::fill(gaps_, Gap{});
+  }
+  return gaps_[lastTree];
+}
+
+void Tree::fillGap(const Page& leaf) {
+  const auto number = static_cast<std::int32_t>(leaf.number);
+  Gap& known = gap();
+  if (known.from == noPage || number == known.from || number == known.to) {
+    return;
+  }
+  if (leaf.previous() == known.from) {
+    known.from = number;
+  } else if (leaf.next() == known.to) {
+    known.to = number;
+  } else {
+    known = {};  // it may lie in the middle
+  }
 }
 
 Spot Tree::before(const Bound& bound) {
@@ -225,6 +261,9 @@ bool Tree::add(int index, const IDX_KEY& key, std::uint32_t value, const std::ui
       data += size;
     }
     pages_.change(page);
+    if (page.count() == 0) {
+      fillGap(page);
+    }
     page.insert(spot.at, entry);
     if (page.free() < 0) {
       split(page);
@@ -262,6 +301,9 @@ void Tree::split(Page& leaf) {
       right.setLeftmost(last.child());
     }
     left->moveTail(kept, right);
+    if (level == 0 && gap().from == static_cast<std::int32_t>(left->number)) {
+      gap().from = static_cast<std::int32_t>(right.number);
+    }
 
     right.setNext(left->next());
     right.setPrevious(static_cast<std::int32_t>(left->number));

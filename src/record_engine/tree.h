@@ -1,8 +1,9 @@
 // The entries of a record file: up to 20 indexes, ordered by index, key, value and piece, in one
 // shared tree or in trees of their own.
 //
-// Deleting leaves emptied leaves where they are; searches pass over them. A split keeps the last
-// entry of the left half as the bound that the page above gets for the right half.
+// Deleting leaves emptied leaves where they are; searches pass over them, and remember how far. A
+// split keeps the last entry of the left half as the bound that the page above gets for the right
+// half.
 #pragma once
 
 #include <cstdint>
@@ -47,8 +48,7 @@ class Tree {
 public:
   Tree(Pages& pages, const KeyRules& rules) : pages_(pages), rules_(rules) {}
 
-  /// The first entry of this key and value; none: there is none. Unlike `behind` it never passes
-  /// over emptied leaves, of which a file can have many.
+  /// The first entry of this key and value; none: there is none. It looks at one leaf alone.
   Spot find(int index, const std::uint8_t* key, std::uint32_t value);
   /// The first entry behind a place, of whatever index.
   Spot behind(const Bound& bound);
@@ -91,11 +91,23 @@ private:
   /// The place in the leaf in which an entry of this bound belongs; it may be its end.
   Spot descend(const Bound& bound);
   void split(Page& leaf);
+  /// Two leaves of a tree without any entry between them, as the last search has found them. Many
+  /// searches in a row end before the same emptied leaves.
+  struct Gap {
+    std::int32_t from = noPage;  // noPage: not known
+    std::int32_t to = noPage;    // noPage: the end of the tree
+  };
+  /// That of the tree last descended.
+  Gap& gap();
+  /// To be called before an entry is put into an empty leaf.
+  void fillGap(const Page& leaf);
   /// Counts the pages of a walk along a level; a damaged file may lead in a circle.
   class Walk;
 
   Pages& pages_;
   const KeyRules& rules_;
+  Gap gaps_[indexCount + 1];
+  std::uint64_t gapsSince_ = 0;
   std::uint32_t path_[mostLevels] = {};  // the pages passed by the last descent
 };
 
