@@ -307,6 +307,54 @@ TEST_F(TransactionTest, ADatabaseMayEndFirst) {
   EXPECT_EQ(errorOf([&] { note.ptr(); }), 20039u);
 }
 
+// Ids name a database by the object that opened it. That one may open another database meanwhile,
+// where the same numbers belong to other objects.
+TEST_F(TransactionTest, ObjectsStayOutOfAnotherDatabase) {
+  const auto reopen = [&](char const* name) {
+    job.database.close();
+    job.database.open(name, AS_Read_Write);
+  };
+  const auto numberIn = [&](char const* name) {
+    return static_cast<NoteC&>(*storages.database(name).objects[34].at(1)).getNumber();
+  };
+  const d_RefC<NoteC> note = store(job.database, 1);
+  reopen("B");
+  store(job.database, 100);
+
+  reopen("A");
+  transaction.begin();
+  note->setNumber(2);
+  reopen("B");
+  EXPECT_EQ(errorOf([&] { note.ptr(); }), 20039u);
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 20039u);
+  EXPECT_EQ(numberIn("A"), 1u);
+
+  reopen("A");
+  transaction.begin();
+  NoteC* const inA = note.ptr();
+  reopen("B");
+  EXPECT_EQ(errorOf([&] { inA->setNumber(3); }), 20039u);
+  EXPECT_EQ(errorOf([&] { d_ObjectC::deleteObject(inA); }), 20039u);
+  EXPECT_EQ(note->getNumber(), 100u);
+  note->setNumber(101);
+  EXPECT_EQ(errorOf([&] { inA->setNumber(3); }), 20039u);
+  transaction.commit();
+  EXPECT_EQ(numberIn("A"), 1u);
+  EXPECT_EQ(numberIn("B"), 101u);
+}
+
+TEST_F(TransactionTest, AnObjectOfTheCallersOutlastsAnAbort) {
+  const d_RefC<NoteC> note = store(job.database, 1);
+  transaction.begin();
+  const std::unique_ptr<d_ObjectC> own = transaction.readObject(note.getObjectId());
+  static_cast<NoteC&>(*own).setNumber(2);
+  transaction.abort();
+  transaction.begin();
+  static_cast<NoteC&>(*own).setNumber(3);
+  transaction.commit();
+  EXPECT_EQ(storedNumber(note), 3u);
+}
+
 TEST_F(TransactionTest, ManyChangesTakeNoSquare) {
   storages.recordCalls(false);
   constexpr std::uint32_t count = 100000;

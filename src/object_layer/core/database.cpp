@@ -92,7 +92,8 @@ void d_DatabaseC::open(char const* name, AccessStatusEnumT access) {
   other_.release();
   storage_ = storage;
   storage->openDatabase(name, access, own_);
-  own_.getEntry()->setState(DatabaseRegistryEntryC::open);
+  const auto text = [](char const* given) { return std::string(given != nullptr ? given : ""); };
+  own_.getEntry()->setOpen(text(storage->getAddress()) + '/' + text(storage->getDatabaseName()));
 }
 
 void d_DatabaseC::close() {

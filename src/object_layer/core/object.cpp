@@ -141,13 +141,6 @@ void d_ObjectC::replaceReference(ObjectIdC const& from, d_Ref_AnyC const& to) {
   listParts(references);
 }
 
-void d_ObjectC::registerOriginal() {
-  d_TransactionC* const transaction = id_.isStored() ? d_TransactionC::current() : nullptr;
-  if (transaction != nullptr && transaction->is_active()) {
-    transaction->registerOriginal(*this);
-  }
-}
-
 void d_ObjectC::enterDatabase(d_DatabaseC& database) {
   d_TransactionC& transaction = d_TransactionC::currentActive();
   assignId(ObjectIdC(database.getRegistryHandle(), id_.getClassId(), 0));

@@ -102,8 +102,6 @@ public:
   virtual bool refreshReferenceIds();
   // Points references to the one object to the other one, without marking anything.
   void replaceReference(ObjectIdC const& from, d_Ref_AnyC const& to);
-  // The transaction keeps an image of a stored object as it is now, unless it has one.
-  void registerOriginal();
 
   // Deletes an object from its database and frees it; a new or transient one is only freed. 20047
   // for a stored object outside an active transaction. Null does nothing.

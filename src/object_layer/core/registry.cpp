@@ -20,10 +20,16 @@ void DatabaseRegistryEntryC::setState(State state) {
   if (state == destroyed) {
     database_ = nullptr;
   }
-  if (state == open) {
-    ++openings_;
-  }
   state_ = database_ != nullptr ? state : destroyed;
+}
+
+void DatabaseRegistryEntryC::setOpen(std::string const& name) {
+  if (openName_ != name) {
+    openName_ = name;
+    ++contents_;
+  }
+  ++openings_;
+  setState(open);
 }
 
 std::shared_ptr<DatabaseRegistryC> DatabaseRegistryC::instance() {

@@ -23,12 +23,16 @@ public:
 
   // Once the database is destroyed, it stays so.
   void setState(State state);
+  // The name tells what is open now: where it is and what it is called there.
+  void setOpen(std::string const& name);
   State getState() const { return state_; }
   d_DatabaseC* getDatabase() const { return database_; }
   std::uint16_t getId() const { return id_; }
   std::string const& getName() const { return name_; }
   // How often the database has been opened: whoever remembers the number notices a reopening.
   std::uint32_t getOpenings() const { return openings_; }
+  // Another number than before: another database was opened, in which ids mean other objects.
+  std::uint32_t getContents() const { return contents_; }
 
 private:
   std::atomic<d_DatabaseC*> database_;  // null once it is destroyed
@@ -36,6 +40,8 @@ private:
   std::string name_;
   std::atomic<State> state_;
   std::atomic<std::uint32_t> openings_{0};
+  std::string openName_;
+  std::atomic<std::uint32_t> contents_{0};
 };
 
 // Keeps an entry alive, which is all that a database leaves behind. Null for no database.

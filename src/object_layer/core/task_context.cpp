@@ -30,6 +30,8 @@ std::shared_ptr<TaskSlot> TaskContextC::getSlot() const {
 void TaskContextC::setSlot(std::shared_ptr<TaskSlot> slot) {
   const ObjectLayerLock lock(getTaskContextMutex());
   if (slot != nullptr) {
+    // What no transaction uses is mostly an ended task's.
+    std::erase_if(slots_, [](auto const& each) { return each.second.use_count() == 1; });
     slots_[getCurrentTaskId()] = std::move(slot);
   }
 }

@@ -210,7 +210,8 @@ void d_TransactionC::checkWritable() const {
       if (allowDirtyReadOnly_) {
         raise(20049);
       }
-      if (openStorage(database) == nullptr) {
+      if (openStorage(database) == nullptr ||
+          database.getEntry()->getContents() != enlisted.contents) {
         raise(20039);
       }
     }
@@ -282,7 +283,14 @@ bool d_TransactionC::endStorageTransactions(bool commits) {
     if (storage == nullptr) {
       continue;
     }
-    if (!succeeds([&] { commits ? storage->commitTransaction() : storage->abortTransaction(); })) {
+    const bool ended = succeeds([&] {
+      if (commits) {
+        storage->commitTransaction();
+      } else if (storage->isInTransaction()) {  // not if it was opened again meanwhile
+        storage->abortTransaction();
+      }
+    });
+    if (!ended) {
       complete = false;
       succeeds([&] { storage->abortTransaction(); });
     }
@@ -330,6 +338,10 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(DatabaseRegistryHandleC const& 
   if (storage == nullptr) {
     raise(20038);
   }
+  const std::uint32_t contents = database.getEntry()->getContents();
+  if (found != databases_.end() && found->second.contents != contents) {
+    forgetContents(database, found->second);
+  }
   const auto [place, isNew] = databases_.try_emplace(database);
   try {
     storage->startTransaction(allowDirtyReadOnly_);
@@ -340,7 +352,26 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(DatabaseRegistryHandleC const& 
     throw;
   }
   place->second.opening = opening;
+  place->second.contents = contents;
   return place->second;
+}
+
+// Another database has been opened in place of the one that the transaction knows. What was changed
+// there can't be written any more; what was read there must not be taken for objects of this one.
+void d_TransactionC::forgetContents(DatabaseRegistryHandleC const& database, Enlisted& enlisted) {
+  if (enlisted.work != nullptr && enlisted.work->hasChanges()) {
+    raise(20039);
+  }
+  enlisted.work = nullptr;
+  std::erase_if(loaded_, [&](auto const& each) { return each.first.getDatabase() == database; });
+}
+
+// An object may have been read from a database that is not open any more.
+void d_TransactionC::checkPresent(d_ObjectC const& object) const {
+  const auto found = loaded_.find(object.getObjectId());
+  if (held_.count(&object) != 0 && (found == loaded_.end() || found->second != &object)) {
+    raise(20039);
+  }
 }
 
 void d_TransactionC::enlistDatabase(DatabaseRegistryHandleC const& database) {
@@ -361,9 +392,9 @@ void d_TransactionC::hold(d_ObjectC* object) {
 }
 
 d_ObjectC* d_TransactionC::loadObject(d_ObjectC::ObjectIdC const& id) {
-  const auto found = loaded_.find(id);
-  if (found != loaded_.end()) {
-    return found->second;
+  d_ObjectC* present;
+  if (lookupLoaded(id, present)) {
+    return present;
   }
   std::unique_ptr<d_ObjectC> object = readObject(id);
   if (object != nullptr) {
@@ -411,26 +442,27 @@ void d_TransactionC::registerModified(d_ObjectC* object) {
   if (object->transaction_ != nullptr && object->transaction_ != this) {
     raise(20047);  // its own transaction is another task's
   }
-  getUnitOfWork(object->getObjectId().getDatabase()).addModified(object, keepOriginals_);
+  UnitOfWorkC& work = getUnitOfWork(object->getObjectId().getDatabase());
+  checkPresent(*object);
+  work.addModified(object, keepOriginals_);
   object->transaction_ = this;
 }
 
-// Modified objects that belong to somebody else need not know the transaction any longer.
+// Modified objects that belong to somebody else need not know the transaction any longer. Whether
+// they were written or not: their next change is one for the next transaction.
 void d_TransactionC::releaseGuests(UnitOfWorkC& work) {
   for (d_ObjectC* object : work.modified()) {
     if (held_.count(object) == 0) {
       object->transaction_ = nullptr;
+      object->state_ = d_ObjectC::State::clean;
     }
   }
-}
-
-void d_TransactionC::registerOriginal(d_ObjectC const& object) {
-  getUnitOfWork(object.getObjectId().getDatabase()).registerOriginal(object, keepOriginals_);
 }
 
 void d_TransactionC::deleteStored(d_ObjectC& object) {
   const d_ObjectC::ObjectIdC id = object.getObjectId();
   UnitOfWorkC& work = getUnitOfWork(id.getDatabase());
+  checkPresent(object);
   work.registerOriginal(object, keepOriginals_);
   work.addDeleted(id);
   d_ObjectC* const held = std::exchange(loaded_[id], nullptr);
@@ -454,7 +486,9 @@ void d_TransactionC::forgetObject(d_ObjectC* object) noexcept {
 
 bool d_TransactionC::lookupLoaded(d_ObjectC::ObjectIdC const& id, d_ObjectC*& object) const {
   const auto found = loaded_.find(id);
-  if (found == loaded_.end()) {
+  const auto database = databases_.find(id.getDatabase());
+  if (found == loaded_.end() || database == databases_.end() ||
+      database->second.contents != id.getDatabase().getEntry()->getContents()) {
     return false;
   }
   object = found->second;

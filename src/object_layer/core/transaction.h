@@ -59,14 +59,16 @@ public:
   void registerModified(d_ObjectC* object);
   // Keeps an image of the stored object and deletes it at the end; the caller frees the object.
   void deleteStored(d_ObjectC& object);
-  void registerOriginal(d_ObjectC const& object);
   // The object goes its own way, mostly to its end.
   void forgetObject(d_ObjectC* object) noexcept;
 
   // Whether the transaction holds the object.
   bool findObject(d_ObjectC const* object) const { return held_.count(object) != 0; }
   // Whether the transaction has read, or deleted, an object with this id.
-  bool isLoaded(d_ObjectC::ObjectIdC const& id) const { return loaded_.count(id) != 0; }
+  bool isLoaded(d_ObjectC::ObjectIdC const& id) const {
+    d_ObjectC* object;
+    return lookupLoaded(id, object);
+  }
   // True with the object, null for a deleted one.
   bool lookupLoaded(d_ObjectC::ObjectIdC const& id, d_ObjectC*& object) const;
   // The object gets another id, or its first one.
@@ -80,6 +82,7 @@ private:
   struct Enlisted {
     std::unique_ptr<UnitOfWorkC> work;  // null until something changes
     std::uint32_t opening = 0;          // of the database, when its storage transaction started
+    std::uint32_t contents = 0;         // what was open then
   };
   // By the address of the registry entry: databases are always visited in the same order.
   using Databases = std::map<DatabaseRegistryHandleC, Enlisted>;
@@ -87,6 +90,8 @@ private:
   void takeLock();
   void leaveSlot();
   Enlisted& enlist(DatabaseRegistryHandleC const& database);
+  void forgetContents(DatabaseRegistryHandleC const& database, Enlisted& enlisted);
+  void checkPresent(d_ObjectC const& object) const;
   void hold(d_ObjectC* object);
   void releaseGuests(UnitOfWorkC& work);
   void write(bool isCheckpoint);
