@@ -414,7 +414,8 @@ void MemoryMapper::store(char const* what, ODM::d_ObjectC const& object) {
   storage_.call(what, object.getObjectId());
   MemoryDatabase& data = storage_.data();
   const std::lock_guard lock(data.guard);
-  data.objects[classId_][object.getObjectId().getUniqueId()].reset(object.clone());
+  ObjectPtr image(object.clone());
+  data.objects[classId_][object.getObjectId().getUniqueId()] = std::move(image);
 }
 
 ODM::d_ObjectC* MemoryMapper::readObject(ObjectId const& id) {
