@@ -285,6 +285,43 @@ TEST_F(Searching, IterationsGoOnWhileRecordsChange) {
   }
 }
 
+// A record gets another key while two iterations stand on it: the one that met it before goes on
+// where it was then.
+TEST_F(Searching, IterationsMeetOnARecordThatMoves) {
+  for (const double time : {1.0, 2.0, 3.0}) {
+    add(KV7_FREECODE{0, 0, time});
+  }
+  Iteration<KV7_FREECODE> before{job};
+  Iteration<KV7_FREECODE> after{job};
+  (void)before.find({}, FreeCodeTime, Equal);
+  (void)after.find({}, FreeCodeTime, Equal);
+  ASSERT_EQ(before.read(First), KV7_OK);
+  KV7_FREECODE moved = before.record;
+  moved.Time = 4;
+  ASSERT_EQ(KV7_Update(job, moved), KV7_OK);
+  ASSERT_EQ(after.read(Last), KV7_OK);
+  ASSERT_EQ(after.record.FCNum, before.record.FCNum);
+  ASSERT_EQ(before.read(Next), KV7_OK);
+  EXPECT_EQ(before.record.Time, 2);
+
+  const std::uint32_t first = addPoint("A");
+  addPoint("B");
+  addPoint("C");
+  Iteration<KV7_PNTCOORD> points{job};
+  Iteration<KV7_PNTINFO> identities{job};
+  (void)points.find({}, PointId, Equal);
+  (void)identities.find({}, PointId, Equal);
+  ASSERT_EQ(points.read(First), KV7_OK);
+  KV7_PNTINFO renamed = points.record.info;
+  ASSERT_EQ(renamed.APntNum, first);
+  setText(renamed.PointID, "D");
+  ASSERT_EQ(KV7_Update(job, renamed), KV7_OK);
+  ASSERT_EQ(identities.read(Last), KV7_OK);
+  ASSERT_EQ(identities.record.APntNum, first);
+  ASSERT_EQ(points.read(Next), KV7_OK);
+  EXPECT_STREQ(points.record.info.PointID, "B");
+}
+
 TEST_F(Searching, SessionsAreReadFromWhereTheirFileStands) {
   KV7_SESSIONINFO session;
   EXPECT_EQ(KV7_Read(job, session, First), KV7_NO_MORE_RECORDS);

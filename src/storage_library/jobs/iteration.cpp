@@ -12,15 +12,21 @@ namespace {
 constexpr int spatialIndex = 9;
 constexpr int pointIdIndex = 1;
 
+std::string idOf(const KV7_PNTINFO& point) {
+  const std::string text(point.PointID, strnlen(point.PointID, sizeof point.PointID));
+  return text.substr(0, text.find('\n'));
+}
+
+const char* currentText(IDX_FILE& file) {
+  return reinterpret_cast<const char*>(IDX_CurrentKey(file, pointIdIndex).bytes);
+}
+
 // The structure may hold the identity alone, but the key has more: go through the keys of the id.
 Status findPointOfId(IDX_FILE& file, const KV7_PNTINFO& point, std::uint32_t number) {
-  char text[sizeof point.PointID];
-  copyText(text, point.PointID, sizeof text);
-  const std::string id(text, KV7_firstLineLength(text));
+  const std::string id = idOf(point);
   const std::string start = id + '\n';
   const auto isOfId = [&] {
-    const auto* key = reinterpret_cast<const char*>(IDX_CurrentKey(file, pointIdIndex).bytes);
-    return std::strncmp(key, start.c_str(), start.size()) == 0;
+    return std::strncmp(currentText(file), start.c_str(), start.size()) == 0;
   };
   EngineStatus status = IDX_Find(file, pointIdIndex, start.c_str(), 0, IDX_COMPARE::greaterOrEqual);
   while (status == EngineStatus::ok && isOfId()) {
@@ -33,6 +39,33 @@ Status findPointOfId(IDX_FILE& file, const KV7_PNTINFO& point, std::uint32_t num
   const std::string end = id + '\v';
   (void)IDX_SetPosition(file, pointIdIndex, end.c_str(), 0);
   return Status::invalidData;
+}
+
+// Two short cuts to whether a file stands on the record that the structure holds. The number alone
+// does not tell: the record may have got another key, and another iteration may have met it there.
+
+// Nothing has changed since the structure was read.
+bool isLastDelivery(Job& job, const RecordClass& row, const void* structure, int index) {
+  const Job::Delivery& last = job.lastDelivery;
+  return last.id == row.id && last.index == index &&
+         last.changeMark == IDX_GetChangeMark(job.file(row)) &&
+         std::memcmp(last.structure.bytes, structure, row.plainSize) == 0;
+}
+
+// The id index stands on the point, which has still the id that it had.
+bool standsOnPoint(IDX_FILE& file, const KV7_PNTCOORD& point, std::uint32_t number) {
+  if (!IDX_StandsOnRecord(file, pointIdIndex, number)) {
+    return false;
+  }
+  char id[54];
+  std::uint8_t datumKind = 0;
+  std::uint8_t coordinateClass = 0;
+  copyText(id, currentText(file), sizeof id);
+  KV7_ParsePointIdKey(id, datumKind, coordinateClass);
+  const KV7_COORD& coord = point.coord;
+  return idOf(point.info) == id &&
+         (coord.PntNum == 0 ||
+          (coord.coordinateClass == coordinateClass && coord.DatmK == datumKind));
 }
 
 }  // namespace
@@ -56,18 +89,19 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   IDX_FILE& file = job.file(*row);
   const std::uint32_t number = state->recordNumber;
   const int index = state->index;
-  const Job::Delivery& last = job.lastDelivery(id);
-  if (last.number == number && last.index == index && last.changeMark == IDX_GetChangeMark(file) &&
-      IDX_StandsOnRecord(file, index, number)) {
+  const auto* point = row->file == 1 ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
+  const bool isPointById = point && index == pointIdIndex;
+  if (isPointById ? standsOnPoint(file, *point, number)
+                  : isLastDelivery(job, *row, structure, index) &&
+                        IDX_StandsOnRecord(file, index, number)) {
     job.currentIndex(id) = state->index;
     file.currentRecord = number;
     return Status::ok;
   }
-  const bool isPoint = row->file == 1;
   IDX_KEY key;  // of a record number: an empty text
   key.length = 1;
   if (index != IDX_RECORDS) {
-    const RecordClass& whole = isPoint ? *recordClass(KV7_RECTYPE::Point) : *row;
+    const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
     RecordBuffer record;
     whole.take(structure, record);
     // What cannot be stored may still have its key.
@@ -77,13 +111,10 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
     }
   }
   job.currentIndex(id) = state->index;
-  if (!IDX_StandsOnRecord(file, index, number) || !IDX_StandsOnKey(file, index, key.bytes)) {
-    if (IDX_SetPosition(file, index, key.bytes, number) != EngineStatus::ok) {
-      const auto* point = isPoint ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
-      return point && index == pointIdIndex && point->coord.PntNum == 0
-                 ? findPointOfId(file, point->info, number)
-                 : Status::invalidData;
-    }
+  if ((!IDX_StandsOnRecord(file, index, number) || !IDX_StandsOnKey(file, index, key.bytes)) &&
+      IDX_SetPosition(file, index, key.bytes, number) != EngineStatus::ok) {
+    return isPointById && point->coord.PntNum == 0 ? findPointOfId(file, point->info, number)
+                                                   : Status::invalidData;
   }
   file.currentRecord = number;
   return Status::ok;

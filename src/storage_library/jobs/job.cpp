@@ -327,7 +327,7 @@ Status Job::close(int number) {
   if (number == geometryFile) {  // also for features that a program still holds
     return geometry_->Close() < 0 ? Status::cannotClose : Status::ok;
   }
-  lastDelivery_.fill({});
+  lastDelivery.id = {};
   lastNamed_.fill({});
   IDX_FILE& file = files_[number];
   if (!usage_[number].changed) {

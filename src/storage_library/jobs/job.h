@@ -93,17 +93,25 @@ public:
   /// The index on which reading in sequence steps, for each class.
   std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[static_cast<int>(id)]; }
 
-  /// What a read of a class delivered last, and the mark of its file then (IDX_GetChangeMark): if
-  /// that is the same, an iteration can go on without looking for its place.
+  /// What a read delivered last, and the mark of its file then (IDX_GetChangeMark). Who goes on from
+  /// exactly that need not look for its place. Of points there is none.
   struct Delivery {
-    std::uint32_t number = 0;
+    KV7_RECTYPE id{};
     std::uint16_t index = 0;
     std::uint64_t changeMark = 0;
-    KV7_SEQUENCE sequence = KV7_SEQUENCE::Current;  // the direction in which points were read
+    RecordBuffer structure;  // up to its first part
   };
-  Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[static_cast<int>(id)]; }
-  /// The same for the record that a new one named last: many in a row name the same ones.
-  Delivery& lastNamed(KV7_RECTYPE id) { return lastNamed_[static_cast<int>(id)]; }
+  Delivery lastDelivery;
+  /// The direction in which points were read last.
+  KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
+
+  /// The record of a class that a new one named last: many in a row name the same ones. It is there
+  /// as long as the mark of its file is the same (IDX_GetChangeMark).
+  struct Named {
+    std::uint32_t number = 0;
+    std::uint64_t changeMark = 0;
+  };
+  Named& lastNamed(KV7_RECTYPE id) { return lastNamed_[static_cast<int>(id)]; }
 
   // ---- Files, opened when they are needed and then until the job is closed
 
@@ -172,8 +180,7 @@ private:
   Status saveState();
 
   std::array<std::uint16_t, 81> currentIndex_;
-  std::array<Delivery, 81> lastDelivery_;
-  std::array<Delivery, 81> lastNamed_;
+  std::array<Named, 81> lastNamed_;
   std::array<IDX_FILE, fileCount> files_;
   std::array<Usage, fileCount> usage_;
   GMP::RefCountPtrC<GMP::DataFileC> geometry_;

@@ -90,7 +90,7 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
     // A point may be deleted and still be there.
     const bool isOfPoint = id == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo;
     IDX_FILE& file = job.file(*recordClass(link.to));
-    Job::Delivery& known = job.lastNamed(link.to);
+    Job::Named& known = job.lastNamed(link.to);
     if (!found && !isOfPoint && known.number == number &&
         known.changeMark == IDX_GetChangeMark(file)) {
       continue;

@@ -380,10 +380,7 @@ Status finish(Job& job, int index, KV7_SEQUENCE sequence, StoredRecord& record,
   const auto number = static_cast<std::uint16_t>(index);
   state = {.recordNumber = record.number, .index = number, .search = 0};
   setCurrentIndex(job, pointClass(), number);
-  job.lastDelivery(KV7_RECTYPE::Point) = {.number = record.number,
-                                          .index = number,
-                                          .changeMark = IDX_GetChangeMark(job.file(pointFile)),
-                                          .sequence = sequence};
+  job.pointDirection = sequence;
   return Status::ok;
 }
 
@@ -520,7 +517,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
       (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
     }
     status = reader.readCurrent(record);
-    const KV7_SEQUENCE direction = job.lastDelivery(KV7_RECTYPE::Point).sequence;
+    const KV7_SEQUENCE direction = job.pointDirection;
     if (status == Status::notFound && id == KV7_RECTYPE::Coordinate && record.row &&
         !isFlagged(dataOf(record).info, hasCoordinate) && direction != KV7_SEQUENCE::Current) {
       status = reader.read(direction, fromId, record);

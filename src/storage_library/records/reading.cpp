@@ -1,5 +1,6 @@
 #include "storage_library/records/reading.h"
 
+#include <cstring>
 #include <optional>
 
 #include "storage_library/records/record_functions.h"
@@ -127,7 +128,11 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
     if (state.index != indexBefore) {
       setCurrentIndex(job, row, state.index);
     }
-    job.lastDelivery(row.id) = {record.number, state.index, IDX_GetChangeMark(job.file(row))};
+    Job::Delivery& delivery = job.lastDelivery;
+    delivery.id = row.id;
+    delivery.index = state.index;
+    delivery.changeMark = IDX_GetChangeMark(job.file(row));
+    std::memcpy(delivery.structure.bytes, record.buffer.bytes + row.structureOffset, row.plainSize);
   } else {
     job.currentIndex(row.id) = indexBefore;
   }

@@ -180,6 +180,13 @@ constexpr auto rows = [] {
     row.sharesFile = std::ranges::any_of(table, [&](const RecordClass& other) {
       return other.file == row.file && other.typeCode != row.typeCode;
     });
+    row.plainSize = row.structureSize;
+    for (const IDX_FIELD& field : row.fields) {
+      if (RecordClass::isPart(field) && row.carries(field)) {
+        const auto offset = static_cast<std::uint16_t>(field.lengthOffset - row.structureOffset);
+        row.plainSize = std::min(row.plainSize, offset);
+      }
+    }
   }
   return completed;
 }();

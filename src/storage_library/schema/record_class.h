@@ -66,6 +66,7 @@ struct RecordClass {
   std::uint16_t recordSize;
   std::uint16_t structureSize;
   std::uint16_t structureOffset = 0;  // in the record
+  std::uint16_t plainSize = 0;        // of the structure, up to its first variable-length part
   Status (*completeRecord)(void* record) = nullptr;
   Status (*resolveRecord)(void* record) = nullptr;
   bool sharesFile = false;  // with records of other types
@@ -94,10 +95,10 @@ struct RecordClass {
   Status checkTexts(const void* structure) const;
 
   /// Whether a field is a variable-length part: bytes behind a pointer of the record.
-  static bool isPart(const IDX_FIELD& field) { return field.bytes == IDX_BYTES::behind; }
+  static constexpr bool isPart(const IDX_FIELD& field) { return field.bytes == IDX_BYTES::behind; }
   /// Whether the caller's structure carries it. The parts of a feature's geometry and those that
   /// are written empty stand behind the structure.
-  bool carries(const IDX_FIELD& part) const {
+  constexpr bool carries(const IDX_FIELD& part) const {
     return part.offset >= structureOffset && part.offset < structureOffset + structureSize;
   }
 };
