@@ -113,15 +113,22 @@ ResultT ObjectFile::open(const std::string& path) {
   for (std::uint32_t& place : header_.free) {
     place = reader.take<std::uint32_t>();
   }
-  if (!isOurs || ByteReader(std::span(bytes).last(4)).take<std::uint32_t>() !=
-                     checksum(std::span(bytes).first(60))) {
+  if (!isOurs) {
     close();
     return Failed;
   }
   written_ = header_;
-  isUncertain_ = false;
+  isUncertain_ = ByteReader(std::span(bytes).last(4)).take<std::uint32_t>() !=
+                 checksum(std::span(bytes).first(60));
+  if (isUncertain_) {  // damaged: that costs the free room, but no object
+    header_ = Header{};
+    header_.marked = true;
+  }
   // Objects behind the end: a power cut has kept them and lost the header that knew them.
-  const std::uint64_t units = (size + unit - 1) / unit;
+  std::uint64_t units = (size + unit - 1) / unit;
+  if (isUncertain_) {
+    units += 1u << (sizeClasses - 1);  // the last place may be longer than its object
+  }
   if (units > UINT32_MAX) {
     close();
     return Failed;

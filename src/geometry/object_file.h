@@ -26,7 +26,7 @@
 // header alone. Taking a place writes the header first, giving one back writes it last: a killed
 // process costs room, never an object. After a power cut the header may be older than the places
 // or newer; so a place is taken only if its own state says that it is free, and what lies behind
-// the header's end is left alone.
+// the header's end is left alone. A damaged header costs the free room, and counts as marked.
 #pragma once
 
 #include <array>

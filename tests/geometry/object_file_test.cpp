@@ -249,6 +249,29 @@ TEST(ObjectFile, FailingDiskCostsNoObject) {
   expectObjects(file, objects);
 }
 
+// The header is all that knows of free room, but no object needs it.
+TEST(ObjectFile, ADamagedHeaderCostsNoObject) {
+  const std::string path = pathOf("header");
+  const File file;
+  ASSERT_EQ(file->Create(path.c_str()), 0);
+  Random random(3);
+  Objects objects;
+  for (int round = 0; round < 30; ++round) {
+    for (int i = 0; i < 20; ++i) {
+      ASSERT_TRUE(change(file, objects, random));
+    }
+    file->Close();
+    Bytes bytes = getFile(path);
+    const std::size_t place = 5 + random() % 55;
+    bytes[place] = static_cast<char>(bytes[place] + 1);
+    putFile(path, bytes);
+    ASSERT_EQ(file->Open(path.c_str()), 0);
+    EXPECT_TRUE(file->IsMarked());  // it may have been
+    ASSERT_NO_FATAL_FAILURE(expectObjects(file, objects));
+    EXPECT_EQ(file->SetMark(false), 0);
+  }
+}
+
 TEST(ObjectFile, DamageIsNoticed) {
   const std::string path = pathOf("damaged"), copy = pathOf("damaged-copy");
   const File file;

@@ -588,6 +588,32 @@ TEST_F(Features, WithoutTheMapItIsBuiltAnewLater) {
   EXPECT_EQ(onMap(open("Job"), everywhere), Numbers{second});
 }
 
+TEST_F(Features, ALostPartsFileCostsOnlyWhatWasInIt) {
+  const std::uint32_t small = addFeature("small", longLine(3, 1).get());
+  const std::uint32_t large = addFeature("large", longLine(largeLine, 2).get());
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X24";
+  Bytes bytes = getFile(path);
+  std::fill_n(bytes.begin() + 8, 50, 'x');  // what its header knows of free room
+  putFile(path, bytes);
+  short handle = open("Job");
+  EXPECT_EQ(geometryOf(read(small, handle))->GetGeometryType(), 4);
+  EXPECT_EQ(geometryOf(read(large, handle))->GetGeometryType(), 4);
+  KV7_FEATURE more = feature("more", longLine(largeLine, 3).get());
+  EXPECT_EQ(KV7_Add(handle, more, 0), KV7_OK);
+  EXPECT_EQ(geometryOf(read(large, handle))->GetGeometryType(), 4);
+
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  ASSERT_EQ(platform::removeFile(path), platform::FileError::none);
+  handle = open("Job");
+  EXPECT_EQ(geometryOf(read(small, handle))->GetGeometryType(), 4);
+  Geometry lost;
+  EXPECT_EQ(read(large, handle).GetGeometry(lost), KV7_INVALID_DATA);
+  more.key = 0;
+  setText(more.FeatId, "again");
+  EXPECT_EQ(KV7_Add(handle, more, 0), KV7_OK);
+}
+
 // The map is built when a point is added, and features cannot be read at that moment.
 TEST_F(Features, ComeBackToTheMapWhenTheirFilesDo) {
   const std::uint32_t number = addFeature("line", longLine(3, 1).get());

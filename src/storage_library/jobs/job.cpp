@@ -142,8 +142,12 @@ Status Job::open(int number) {
   if (state(number) == FileState::open) {
     return Status::ok;
   }
-  if (number == featureFile) {  // features are of no use without their geometry
-    if (Status status = openGeometry(); status != Status::ok) {
+  if (number == featureFile) {
+    Status status = openGeometry();
+    if (status == Status::noFile && platform::fileExists(path(featureFile))) {
+      status = createGeometry();  // it was lost, and the large geometries with it, but no more
+    }
+    if (status != Status::ok) {
       return status;
     }
   }
