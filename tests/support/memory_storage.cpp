@@ -275,10 +275,19 @@ public:
   void startTransaction(bool allowDirtyReadOnly) override {
     call(allowDirtyReadOnly ? "startTransaction (true)" : "startTransaction (false)");
     data();
-    inTransaction_ = true;
+    inTransaction_ = inTransaction_ || !allowDirtyReadOnly;
   }
-  void commitTransaction() override { end("commitTransaction"); }
-  void abortTransaction() override { end("abortTransaction"); }
+  void commitTransaction() override {
+    call("commitTransaction");
+    if (!inTransaction_) {
+      ODM::raise(20047);
+    }
+    inTransaction_ = false;
+  }
+  void abortTransaction() override {
+    call("abortTransaction");
+    inTransaction_ = false;
+  }
   void checkpointTransaction() override { call("checkpointTransaction"); }
   void prepareWrite() override { call("prepareWrite"); }
   bool suppressCommitFlag() override { return false; }
@@ -327,14 +336,6 @@ public:
   ODM::DatabaseRegistryHandleC const& handle() const { return handle_; }
 
 private:
-  void end(char const* what) {
-    call(what);
-    if (!inTransaction_) {
-      ODM::raise(20050);
-    }
-    inTransaction_ = false;
-  }
-
   MemoryStorages& all_;
   std::map<ODM::DomainClassIDEnumT, std::unique_ptr<MemoryMapper>> mappers_;
   WriteOrder order_;

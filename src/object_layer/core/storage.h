@@ -128,7 +128,7 @@ public:
   // Goes on with the transaction that the calling task has already.
   virtual void startTransaction(bool allowDirtyReadOnly) = 0;
   virtual void commitTransaction() = 0;
-  virtual void abortTransaction() = 0;
+  virtual void abortTransaction() = 0;  // none may be running
   virtual void checkpointTransaction() = 0;
   virtual void prepareWrite() = 0;
   virtual bool suppressCommitFlag() = 0;

@@ -283,14 +283,7 @@ bool d_TransactionC::endStorageTransactions(bool commits) {
     if (storage == nullptr) {
       continue;
     }
-    const bool ended = succeeds([&] {
-      if (commits) {
-        storage->commitTransaction();
-      } else if (storage->isInTransaction()) {  // not if it was opened again meanwhile
-        storage->abortTransaction();
-      }
-    });
-    if (!ended) {
+    if (!succeeds([&] { commits ? storage->commitTransaction() : storage->abortTransaction(); })) {
       complete = false;
       succeeds([&] { storage->abortTransaction(); });
     }
