@@ -55,7 +55,8 @@ bool failsAt(const Bytes& start, const State& startState, unsigned seed, int lev
   IDX_FILE file;
   EXPECT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
   EXPECT_EQ(IDX_SetSecurityLevel(file, level), Status::ok);
-  for (int i = 0; i < 5; ++i) {
+  // Without earlier ones the first operation has no lists before its own.
+  for (unsigned i = 0; i < seed % 4 * 3; ++i) {
     EXPECT_EQ(apply(file, nextOperation(random, state)), Status::ok);
   }
   if (failure.losesSectors) {
@@ -141,6 +142,35 @@ TEST_P(FailingDisk, LeavesTheStateBeforeOrAfterAtEachCall) {
       }
     }
   }
+}
+
+// The list of an operation may be on the disk though flushing it failed. Once the failure is told, it
+// must not come back.
+TEST(FailingDiskAtFirst, AFailedOperationStaysUndone) {
+  const std::string path = testDirectory() + "first";
+  Random random(5);
+  int failures = 0;
+  for (std::uint64_t call = 1; call <= 3; ++call) {
+    (void)platform::removeFile(path);
+    IDX_FILE file;
+    ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys), Status::ok);
+    test::DiskImage image(path);
+    TestDisk disk;
+    disk.failAt(call, FileError::failed, 1 << 20);
+    if (insert(file, someItem(random)) == Status::ok) {
+      continue;
+    }
+    ++failures;
+    for (const test::DiskEvent& event : disk.events()) {
+      image.apply(event);
+    }
+    for (int cut = 0; cut < 200; ++cut) {
+      const Bytes bytes = image.afterPowerCut(random);
+      ASSERT_EQ(std::string_view(bytes.data(), bytes.size()).find("SJ list"), std::string_view::npos)
+          << "call " << call;
+    }
+  }
+  EXPECT_GT(failures, 1);
 }
 
 INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3));

@@ -342,7 +342,7 @@ TEST(Level4, MarksInterruptedOperations) {
   for (std::size_t i = 0; i <= events.size(); ++i) {
     SCOPED_TRACE("after " + std::to_string(i) + " of " + std::to_string(events.size()));
     check(image.afterKill());
-    for (int cut = 0; cut < 30; ++cut) {
+    for (int cut = 0; cut < 150; ++cut) {
       check(image.afterPowerCut(random));
     }
     if (i == events.size() / 2) {  // somebody else has it open at level 4

@@ -4,6 +4,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <cstring>
 #include <string_view>
 
 #include "record_engine/bytes.h"
@@ -51,7 +52,7 @@ Found open(const std::string& path, const Bytes& bytes, int access = 2) {
 // A call during which the process dies: a part of the write, or all of it but not flushed.
 DiskEvent interrupted(const DiskEvent& event, Random& random) {
   DiskEvent part = event;
-  if (event.call == FileCall::writeFlushed) {
+  if (event.call == FileCall::writeFlushed || event.call == FileCall::flush) {
     part.call = FileCall::write;
   }
   if (event.call == FileCall::write || random() % 2 != 0) {
@@ -271,17 +272,116 @@ TEST_P(Prefixes, OfAnOperationLeaveTheStateBeforeOrAfter) {
 
 INSTANTIATE_TEST_SUITE_P(Recovery, Prefixes, testing::Range(0, 4));
 
+// Each operation changes a leaf that no other one touches: only its own list, or a flush after it,
+// saves it from a power cut.
+TEST(Recovery, NoLeafIsLostBehindLaterOperations) {
+  const std::string path = testDirectory() + "leaves";
+  const std::string copy = testDirectory() + "copy";
+  (void)platform::removeFile(path);
+  Random random(3);
+  State state;
+  IDX_FILE file;
+  ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
+  constexpr unsigned records = 20;
+  for (unsigned i = 0; i < records; ++i) {
+    ASSERT_EQ(apply(file, addTo(state, {someText(random, 8, 8), 0, 0, "", std::string(900, ' ')})),
+              Status::ok);
+  }
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  for (int life = 0; life < 16 * patience(); ++life) {
+    DiskImage image(path);
+    std::vector<std::pair<std::size_t, State>> done;  // events so far, and what they led to
+    TestDisk disk;
+    ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+    done.emplace_back(0, state);
+    for (unsigned i = 0; i < records - random() % 4; ++i) {
+      Operation change{Operation::change, 1 + i, state.records[1 + i], {}};
+      change.item.data = someText(random, 900, 900);
+      state.records[1 + i] = change.item;
+      ASSERT_EQ(apply(file, change), Status::ok);
+      done.emplace_back(disk.events().size(), state);
+    }
+    const std::vector<DiskEvent> events = disk.events();
+    std::size_t last = 0;
+    Bytes left;
+    State leftState;
+    for (std::size_t k = 0; k < events.size(); ++k) {
+      while (last + 1 < done.size() && done[last + 1].first <= k) {
+        ++last;
+      }
+      DiskImage part = image;
+      part.apply(interrupted(events[k], random));
+      for (int cut = 0; cut < 3; ++cut) {
+        const Bytes bytes = part.afterPowerCut(random);
+        const Found found = open(copy, bytes);
+        ASSERT_EQ(found.fault, "");
+        const bool isDone = found.state != done[last].second;
+        ASSERT_TRUE(!isDone || (last + 1 < done.size() && found.state == done[last + 1].second))
+            << "life " << life << ", event " << k << " of " << events.size();
+        // The next life begins with a list that was complete before the flush that it needs.
+        if (left.empty() ||
+            (isDone && events[k].call != FileCall::write && random() % 4 == 0)) {
+          left = bytes;
+          leftState = found.state;
+        }
+      }
+      image.apply(events[k]);
+    }
+    ASSERT_EQ(IDX_Close(file), Status::ok);
+    putFile(path, left);
+    state = leftState;
+  }
+}
+
+// The name of a new file is given last, to a file that is complete and safe, and is then made safe
+// itself.
+TEST(Recovery, ANewFileAppearsWhole) {
+  const std::string path = testDirectory() + "new";
+  putFile(path + '~', Bytes(100));  // left by somebody who died
+  IDX_FILE file;
+  std::vector<DiskEvent> events;
+  {
+    const TestDisk disk;
+    ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
+    events = disk.events();
+  }
+  ASSERT_FALSE(platform::fileExists(path + '~'));
+  const Bytes whole = test::getFile(path);
+  Random random(1);
+  const auto named = std::ranges::find(events, FileCall::rename, &DiskEvent::call);
+  ASSERT_NE(named, events.end());
+  DiskImage image(path + '~');
+  std::for_each(events.begin(), named, [&](const DiskEvent& event) { image.apply(event); });
+  for (int i = 0; i < 50; ++i) {
+    ASSERT_EQ(image.afterPowerCut(random), whole);
+  }
+  EXPECT_EQ(std::next(named)->call, FileCall::flushDirectory);
+
+  platform::File other;
+  ASSERT_EQ(other.create(testDirectory() + "busy~", platform::Share::none),
+            platform::FileError::none);
+  EXPECT_EQ(IDX_Create(file, testDirectory() + "busy", 'E', 1, itemKeys), Status::fileExists);
+}
+
 // One writer after the other works on a file; each dies at some call.
 TEST(Recovery, EachWriterFindsWhatTheLastOneLeft) {
   const std::string path = testDirectory() + "life";
   const std::string copy = testDirectory() + "copy";
   int deaths = 0;
-  for (int seed = 1; seed <= 4 * patience(); ++seed) {
+  for (int seed = 1; seed <= 24 * patience(); ++seed) {
+    // Large operations flush more than they need for the small ones between them.
+    const int partsMost = seed % 4 == 0 ? 30 : 0;
     Random random(static_cast<unsigned>(seed));
     IDX_FILE file;
     (void)platform::removeFile(path);
     ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
     ASSERT_EQ(IDX_Close(file), Status::ok);
+    if (seed % 4 == 1) {  // the update count begins anew
+      Bytes bytes = test::getFile(path);
+      const std::uint32_t count = 0xFFFFFFFF - random() % 64;
+      std::memcpy(bytes.data(), &count, sizeof count);
+      putFile(path, bytes);
+    }
     State state;
     auto image = std::make_unique<DiskImage>(path);
     for (int life = 0; life < 25; ++life, ++deaths) {
@@ -293,7 +393,7 @@ TEST(Recovery, EachWriterFindsWhatTheLastOneLeft) {
       };
       std::vector<Done> done = {{disk.events().size(), state}};
       for (unsigned left = random() % 40; left != 0; --left) {
-        ASSERT_EQ(apply(file, nextOperation(random, state, 30)), Status::ok);
+        ASSERT_EQ(apply(file, nextOperation(random, state, partsMost)), Status::ok);
         done.push_back({disk.events().size(), state});
       }
       ASSERT_EQ(IDX_Close(file), Status::ok);

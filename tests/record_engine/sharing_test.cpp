@@ -60,11 +60,11 @@ Item contentOf(int writer, unsigned tag, unsigned version) {
   return item;
 }
 
-// Arguments: path, mode, writer, number of the first deed, how many (0: until it is killed).
+// Arguments: path, mode, writer, number of the first deed. It works until counter 1 is set, or until
+// it is killed.
 const ChildProgram writerProgram("record writer", [](ChildContext& context) {
   const int writer = std::stoi(context.arguments[2]);
   const auto first = static_cast<unsigned>(std::stoul(context.arguments[3]));
-  const auto count = static_cast<unsigned>(std::stoul(context.arguments[4]));
   Own own;
   for (unsigned i = 0; i < first; ++i) {
     nextDeed(writer, i, own);
@@ -75,7 +75,7 @@ const ChildProgram writerProgram("record writer", [](ChildContext& context) {
     return 2;
   }
   file.lockNotRequired = true;
-  for (unsigned i = first; count == 0 || i < first + count; ++i) {
+  for (unsigned i = first; context.counters[1] == 0; ++i) {
     const Deed deed = nextDeed(writer, i, own);
     const Item item = contentOf(writer, deed.tag, deed.version);
     Status status = Status::ok;
@@ -102,13 +102,10 @@ struct Writer {
   Own own;
   std::unique_ptr<ChildProcess> process;
 
-  void start(const std::string& path, const char* mode, unsigned count = 0,
-             test::KillAt kill = {}) {
+  void start(const std::string& path, const char* mode, test::KillAt kill = {}) {
     process = std::make_unique<ChildProcess>(
         writerProgram,
-        std::vector<std::string>{path, mode, std::to_string(id), std::to_string(done),
-                                 std::to_string(count)},
-        kill);
+        std::vector<std::string>{path, mode, std::to_string(id), std::to_string(done)}, kill);
   }
   void follow(unsigned count) {
     while (done < count) {
@@ -161,20 +158,18 @@ TEST(Sharing, WritersAndReadersLoseNothing) {
   IDX_FILE file;
   const std::string path = newFile("shared", 'S', file);
   std::vector<Writer> writers(3);
-  constexpr unsigned deeds = 8000;
   for (std::size_t i = 0; i < writers.size(); ++i) {
     writers[i].id = static_cast<int>(i);
-    writers[i].start(path, "S", deeds);
+    writers[i].start(path, "S");
   }
-  for (int i = 0; i < 50; ++i) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2 * patience());
+  while (std::chrono::steady_clock::now() < end && !HasFatalFailure()) {
     compare(file, writers);
-    if (HasFatalFailure()) {
-      return;
-    }
   }
   for (Writer& writer : writers) {
+    writer.process->counter(1) = 1;
     EXPECT_EQ(writer.process->wait(), 0);
-    EXPECT_EQ(writer.process->counter(0), deeds);
+    EXPECT_GT(writer.done, 100U);
   }
   compare(file, writers);
 }
@@ -212,7 +207,7 @@ TEST(Sharing, TheNextWriterFindsWhatAKilledOneLeft) {
   }
   Random random(12);
   for (int kill = 0; kill < 200; ++kill) {
-    writers[0].start(path, "E", 0, {1 + random() % 300, static_cast<std::uint32_t>(random())});
+    writers[0].start(path, "E", {1 + random() % 300, static_cast<std::uint32_t>(random())});
     ASSERT_EQ(writers[0].process->wait(), -SIGKILL);
     IDX_FILE file;
     ASSERT_EQ(IDX_Open(file, path, 'E', static_cast<int>(1 + random() % 2), itemKeys), Status::ok);
