@@ -144,8 +144,8 @@ TEST_P(FailingDisk, LeavesTheStateBeforeOrAfterAtEachCall) {
   }
 }
 
-// The list of an operation may be on the disk though flushing it failed. Once the failure is told, it
-// must not come back.
+// The list of an operation may be on the disk though flushing it failed. Once the failure is told,
+// it must not come back.
 TEST(FailingDiskAtFirst, AFailedOperationStaysUndone) {
   const std::string path = testDirectory() + "first";
   Random random(5);
@@ -166,7 +166,8 @@ TEST(FailingDiskAtFirst, AFailedOperationStaysUndone) {
     }
     for (int cut = 0; cut < 200; ++cut) {
       const Bytes bytes = image.afterPowerCut(random);
-      ASSERT_EQ(std::string_view(bytes.data(), bytes.size()).find("SJ list"), std::string_view::npos)
+      ASSERT_EQ(std::string_view(bytes.data(), bytes.size()).find("SJ list"),
+                std::string_view::npos)
           << "call " << call;
     }
   }

@@ -319,8 +319,7 @@ TEST(Recovery, NoLeafIsLostBehindLaterOperations) {
         ASSERT_TRUE(!isDone || (last + 1 < done.size() && found.state == done[last + 1].second))
             << "life " << life << ", event " << k << " of " << events.size();
         // The next life begins with a list that was complete before the flush that it needs.
-        if (left.empty() ||
-            (isDone && events[k].call != FileCall::write && random() % 4 == 0)) {
+        if (left.empty() || (isDone && events[k].call != FileCall::write && random() % 4 == 0)) {
           left = bytes;
           leftState = found.state;
         }

@@ -60,8 +60,8 @@ Item contentOf(int writer, unsigned tag, unsigned version) {
   return item;
 }
 
-// Arguments: path, mode, writer, number of the first deed. It works until counter 1 is set, or until
-// it is killed.
+// Arguments: path, mode, writer, number of the first deed. It works until counter 1 is set, or
+// until it is killed.
 const ChildProgram writerProgram("record writer", [](ChildContext& context) {
   const int writer = std::stoi(context.arguments[2]);
   const auto first = static_cast<unsigned>(std::stoul(context.arguments[3]));
