@@ -1,15 +1,16 @@
 // The spatial index beside SQLite's R*Tree: the same points, the same rectangles.
-#include <sqlite3.h>
 #include <surveyjob/geometry.h>
 
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 #include <random>
 #include <string>
 #include <vector>
 
 #include "benchmarks/peer.h"
+#include "benchmarks/sqlite.h"
 #include "platform/file.h"
 
 namespace surveyjob::benchmark {
@@ -24,61 +25,35 @@ constexpr int queryCount = 100;
 constexpr double width = 20'000;           // metres
 constexpr double queryWidth = width / 10;  // holds 1,000 points
 
-/// The R*Tree, at its best setting: one writer, no syncing.
+/// The R*Tree.
 class Peer {
 public:
-  explicit Peer(const std::string& path) {
-    check(sqlite3_open(path.c_str(), &database_));
-    run("PRAGMA locking_mode = EXCLUSIVE");
-    run("PRAGMA journal_mode = WAL");
-    run("PRAGMA synchronous = OFF");
-    run("CREATE VIRTUAL TABLE points USING rtree(id, x1, x2, y1, y2)");
-    prepare("INSERT INTO points VALUES (?1, ?2, ?2, ?3, ?3)", insert_);
-    prepare("SELECT id FROM points WHERE x1 <= ?3 AND x2 >= ?1 AND y1 <= ?4 AND y2 >= ?2", query_);
+  explicit Peer(const std::string& path) : database(path, Syncing::off) {
+    database.run("CREATE VIRTUAL TABLE points USING rtree(id, x1, x2, y1, y2)");
+    insert_.emplace(database, "INSERT INTO points VALUES (?1, ?2, ?2, ?3, ?3)");
+    query_.emplace(database,
+                   "SELECT id FROM points WHERE x1 <= ?3 AND x2 >= ?1 AND y1 <= ?4 AND y2 >= ?2");
   }
-  ~Peer() {
-    sqlite3_finalize(insert_);
-    sqlite3_finalize(query_);
-    sqlite3_close(database_);
-  }
-  Peer(const Peer&) = delete;
-  Peer& operator=(const Peer&) = delete;
 
-  void run(const char* text) { check(sqlite3_exec(database_, text, nullptr, nullptr, nullptr)); }
   void add(int id, const Position& position) {
-    sqlite3_bind_int(insert_, 1, id);
-    sqlite3_bind_double(insert_, 2, position.x);
-    sqlite3_bind_double(insert_, 3, position.y);
-    sqlite3_step(insert_);
-    check(sqlite3_reset(insert_));
+    insert_->bind(id, position.x, position.y);
+    insert_->run();
   }
   int count(const Position& corner) {
-    sqlite3_bind_double(query_, 1, corner.x);
-    sqlite3_bind_double(query_, 2, corner.y);
-    sqlite3_bind_double(query_, 3, corner.x + queryWidth);
-    sqlite3_bind_double(query_, 4, corner.y + queryWidth);
+    query_->bind(corner.x, corner.y, corner.x + queryWidth, corner.y + queryWidth);
     int count = 0;
-    while (sqlite3_step(query_) == SQLITE_ROW) {
-      count += sqlite3_column_int(query_, 0) != 0;
+    for (int id = 0; query_->step();) {
+      query_->read(id);
+      count += id != 0;
     }
-    check(sqlite3_reset(query_));
+    query_->reset();
     return count;
   }
 
-private:
-  static void check(int result) {
-    if (result != SQLITE_OK) {
-      std::fprintf(stderr, "SQLite: %s\n", sqlite3_errstr(result));
-      std::exit(1);
-    }
-  }
-  void prepare(const char* text, sqlite3_stmt*& statement) {
-    check(sqlite3_prepare_v2(database_, text, -1, &statement, nullptr));
-  }
+  Sqlite database;
 
-  sqlite3* database_ = nullptr;
-  sqlite3_stmt* insert_ = nullptr;
-  sqlite3_stmt* query_ = nullptr;
+private:
+  std::optional<Statement> insert_, query_;
 };
 
 void check(GMP::ResultT result) {
@@ -150,11 +125,11 @@ const Benchmark spatialIndex("spatial_index", [] {
     });
     const double peerAdd = nanosecondsEach(pointCount, [&](int i) {
       if (i % together == 0) {
-        peer.run("BEGIN");
+        peer.database.run("BEGIN");
       }
       peer.add(i + 1, points[static_cast<std::size_t>(i)]);
       if ((i + 1) % together == 0) {
-        peer.run("COMMIT");
+        peer.database.run("COMMIT");
       }
     });
     std::string task = "add one of 100,000 points to the map";
@@ -177,7 +152,7 @@ const Benchmark spatialIndex("spatial_index", [] {
     }
     printRow("find what lies in a rectangle, " + std::to_string(hits / queryCount) + " points",
              ourQuery / 1000, peerQuery / 1000, "us");
-    peer.run("PRAGMA wal_checkpoint(TRUNCATE)");
+    peer.database.run("PRAGMA wal_checkpoint(TRUNCATE)");
     printRow("room for a point on the map", sizeOf(ourPath) / pointCount,
              sizeOf(peerPath) / pointCount, "bytes");
   }

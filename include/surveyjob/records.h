@@ -16,6 +16,13 @@
 #pragma GCC visibility push(default)
 
 // ---- What several records hold
+//
+// What the ordinates X, Y and Z of a position mean, its kinds say:
+//
+//   CSysK  1 cartesian   2 latitude and longitude in radians   3 grid: northing, easting
+//          4 height only   0 unset
+//   DatmK  0 WGS 84   1, 2 the job's own
+//   HghtK  0 there is no height
 
 struct KV7_CORNER {
   double X{}, Y{}, Z{};
