@@ -334,10 +334,20 @@ void printJob(short job, const KV7_PROJECT& project) {
   std::uint32_t points = 0, measurements = 0;
   must("count the points", KV7_GetNumRec(job, KV7_RECTYPE::Point, points));
   must("count the measurements", KV7_GetNumRec(job, KV7_RECTYPE::ZntMeasurement, measurements));
-  std::printf("%s: %u points, %u measurements\n", project.jobName, points, measurements);
-
-  KV7_CODE_DESCRIPTOR code;  // with an empty id: the first one is not less
+  KV7_TRFSET system;  // without a name: the first one is not less
   KV7_ITERATORSTATE state;
+  must("find the coordinate system",
+       KV7_Find(job, system, state, KV7_KEYTYPE::TransformationSetName,
+                KV7_COMPTYPE::GreaterOrEqual, 0));
+  KV7_PNTCOORD station;
+  must("find the station", KV7_GetMain(job, "S1", station));
+  std::printf("%s: %u points in %s, %u measurements from\n", project.jobName, points, system.name,
+              measurements);
+  printPoint(station);
+  std::printf("\n");
+
+  KV7_CODE_DESCRIPTOR code;
+  state = {};
   short status =
       KV7_Find(job, code, state, KV7_KEYTYPE::CodeDescriptorId, KV7_COMPTYPE::GreaterOrEqual, 0);
   while (hasFound("read the code list", status)) {
