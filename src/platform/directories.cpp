@@ -68,6 +68,11 @@ bool directoryExists(const std::string& directory) {
   return ::stat(directory.c_str(), &file) == 0 && S_ISDIR(file.st_mode);
 }
 
+bool isSameDirectory(const std::string& left, const std::string& right) {
+  struct stat directory {};
+  return left == right || (::stat(left.c_str(), &directory) == 0 && isNamed(right, directory));
+}
+
 FileError flushDirectory(const std::string& directory) {
   return hooked({.call = FileCall::flushDirectory, .path = directory}, [&] {
     const int descriptor = ::open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);

@@ -117,6 +117,8 @@ FileError listFiles(const std::string& directory, std::vector<std::string>& name
 /// Makes the directory and all missing ones above it.
 FileError makeDirectories(const std::string& directory);
 bool directoryExists(const std::string& directory);
+/// Whether two paths lead to one directory, also through links.
+bool isSameDirectory(const std::string& left, const std::string& right);
 /// Returns when the names of the files in this directory are on the disk as they are now.
 FileError flushDirectory(const std::string& directory);
 /// The directory part of a path, with its closing `/`; "./" when the path has none.

@@ -27,11 +27,8 @@ int renameToFreeName(const std::string& from, const std::string& to) {
 
 /// Whether two paths, both there, are one directory entry and not two names of one file.
 bool isSameEntry(const std::string& left, const std::string& right) {
-  const std::string leftDirectory = directoryOf(left);
-  const std::string rightDirectory = directoryOf(right);
-  struct stat directory {};
   return left.substr(left.rfind('/') + 1) == right.substr(right.rfind('/') + 1) &&
-         ::stat(leftDirectory.c_str(), &directory) == 0 && isNamed(rightDirectory, directory);
+         isSameDirectory(directoryOf(left), directoryOf(right));
 }
 
 /// A link to nothing: its name is taken, though no file can be opened.

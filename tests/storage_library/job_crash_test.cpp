@@ -6,6 +6,7 @@
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/open_table.h"
 #include "storage_library/jobs/project_list.h"
+#include "support/disk.h"
 
 namespace surveyjob::test {
 namespace {
@@ -156,7 +157,13 @@ TEST_F(JobCrashTest, AKilledCompactionIsDoneAgain) {
     ChildProcess child(compaction, {directory}, {call, 1});
     isDone = child.wait() == 0;
     if (!isDone) {
-      ASSERT_EQ(KV7Compact(KV7_DBTYPE::CodeListByName, "J", target.c_str()), KV7_OK) << call;
+      {  // also after another attempt that failed
+        TestDisk disk(false);
+        disk.failAt(1 + call / 2, platform::FileError::diskFull);
+        (void)KV7Compact(KV7_DBTYPE::CodeListByName, "J", target.c_str());
+      }
+      const short status = KV7Compact(KV7_DBTYPE::CodeListByName, "J", target.c_str());
+      ASSERT_TRUE(status == KV7_OK || platform::fileExists(target + "J.X06")) << call;
     }
     std::vector<std::string> names;
     ASSERT_EQ(platform::listFiles(target, names), platform::FileError::none);

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "storage_library/job_support.h"
+#include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/project_list.h"
 #include "support/disk.h"
 
@@ -163,6 +164,25 @@ TEST_F(JobFilesTest, RenamesClosedAndOpenJobs) {
   EXPECT_STREQ(again.description, "moved");
 }
 
+// A list may be older than the job, and the caller's descriptor older still.
+TEST_F(JobFilesTest, ANewDescriptorLeavesTheStateOfTheFilesAlone) {
+  closedJob("A");
+  storage::ProjectList* list = nullptr;
+  ASSERT_EQ(KV7_GetProjectList(list), Status::ok);
+  KV7_PROJECT project = list->projects[0];
+  KV7_PROJECT newer = project;  // as another process has left it
+  newer.quadTreeHeaders[1] = 77;
+  newer.lastModificationTime += 1;
+  ASSERT_EQ(storage::writeControlFileTail(directory + "A.XCF", newer), Status::ok);
+  std::strcpy(project.description, "described");
+  ASSERT_EQ(KV7_UpdateProject(project), Status::ok);
+  KV7_PROJECT stored;
+  ASSERT_EQ(KV7_ReadControlFile(directory + "A.XCF", stored), Status::ok);
+  EXPECT_STREQ(stored.description, "described");
+  EXPECT_EQ(stored.quadTreeHeaders[1], 77U);
+  EXPECT_EQ(stored.lastModificationTime, newer.lastModificationTime);
+}
+
 TEST_F(JobFilesTest, ARenameThatFailsChangesNothing) {
   closedJob("A");
   storage::ProjectList* list = nullptr;
@@ -253,8 +273,18 @@ TEST_F(JobFilesTest, CompactsACodeListWithItsJob) {
             KV7_OK);
   KV7_UnregisterTask();
 
-  // A full disk leaves nothing behind.
+  // What may be left of another job is not written over, nor is a job that lacks a code list.
   ASSERT_EQ(KV7_SetWorkDB(directory.c_str()), KV7_OK);
+  const Bytes mine(100, 'm');
+  for (const char* removed : {"A.X06", "A.XCF"}) {
+    ASSERT_EQ(platform::removeFile(target + removed), platform::FileError::none);
+    putFile(target + "A.X03", mine);
+    putFile(target + "A.X06~", mine);  // as a killed process leaves it that made a code list
+    EXPECT_EQ(KV7Compact(KV7_DBTYPE::CodeListByName, "A", target.c_str()), KV7_CANNOT_WRITE_FILE);
+    EXPECT_EQ(getFile(target + "A.X03"), mine);
+  }
+
+  // A full disk leaves nothing behind.
   for (std::uint64_t call = 1; call <= calls; call += 1 + calls / 40) {
     for (const std::string& name : files()) {
       ASSERT_EQ(platform::removeFile(target + name), platform::FileError::none);

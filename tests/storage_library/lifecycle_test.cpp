@@ -1,3 +1,6 @@
+#include <sys/resource.h>
+#include <unistd.h>
+
 #include <map>
 
 #include "storage_library/job_support.h"
@@ -212,6 +215,85 @@ TEST_F(LifecycleTest, SecurityLevels) {
   EXPECT_EQ(codes(open("A")), 2U);
   EXPECT_EQ(KV7_SetSecurityLevel(0, KV7_SECLEVEL::Low), KV7_NO_FILE);
   EXPECT_EQ(KV7_SetSecurityLevel(7, KV7_SECLEVEL::Low), KV7_NO_DATABASE);
+}
+
+// With security level low everything waits for the close.
+TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
+  const short handle = newJob("A");
+  ASSERT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+  ASSERT_EQ(addCode(handle), 1U);
+  ASSERT_EQ(addCode(handle), 2U);
+  {
+    TestDisk disk(false);
+    disk.failAt(1, platform::FileError::diskFull);
+    EXPECT_EQ(KV7_Close(handle), KV7_CANNOT_CLOSE);
+  }
+  EXPECT_EQ(codes(handle), 2U);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  EXPECT_EQ(codes(open("A")), 2U);
+}
+
+TEST_F(LifecycleTest, OneDirectoryUnderTwoNames) {
+  newJob("A");
+  const std::string link = testDirectory() + "link";
+  ASSERT_EQ(::symlink(directory.c_str(), link.c_str()), 0);
+  for (const std::string& name : {link, directory + "/"}) {
+    ASSERT_EQ(KV7_SetWorkDB(name.c_str()), KV7_OK);
+    KV7_PROJECT project = named("A");
+    short handle = 0;
+    EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Shared), KV7_ALREADY_OPEN);
+    EXPECT_EQ(KV7_Remove(project, 0), KV7_ALREADY_OPEN);
+  }
+}
+
+// Takes all handles that the process may still have, but a few.
+class FewHandles {
+public:
+  explicit FewHandles(int left) {
+    ::getrlimit(RLIMIT_NOFILE, &before_);
+    rlimit limit = before_;
+    limit.rlim_cur = 200;
+    ::setrlimit(RLIMIT_NOFILE, &limit);
+    for (int taken = ::dup(0); taken >= 0; taken = ::dup(0)) {
+      taken_.push_back(taken);
+    }
+    for (; left > 0 && !taken_.empty(); --left) {
+      ::close(taken_.back());
+      taken_.pop_back();
+    }
+  }
+  ~FewHandles() {
+    for (int taken : taken_) {
+      ::close(taken);
+    }
+    ::setrlimit(RLIMIT_NOFILE, &before_);
+  }
+
+private:
+  rlimit before_;
+  std::vector<int> taken_;
+};
+
+TEST_F(LifecycleTest, AJobIsNotWrittenOverWhenHandlesAreShort) {
+  KV7_PROJECT project = named("A");
+  ASSERT_EQ(KV7_Create(project), KV7_OK);
+  const Bytes controlFile = getFile(directory + "A.XCF");
+  const short handle = newJob("B");
+  int exists = 0;
+  for (int left = 0; left < 12; ++left) {
+    ASSERT_NE(addCode(handle), 0U);  // a file that can be closed for another
+    short status = 0;
+    {
+      FewHandles handles(left);
+      project = named("A");
+      std::strcpy(project.jobName, "other");
+      status = KV7_Create(project);
+    }
+    EXPECT_NE(status, KV7_OK) << left;
+    exists += status == KV7_PROJECT_EXISTS ? 1 : 0;
+    ASSERT_EQ(getFile(directory + "A.XCF"), controlFile) << left;
+  }
+  EXPECT_GT(exists, 5);
 }
 
 TEST_F(LifecycleTest, SharedCoordinateSystems) {

@@ -3,10 +3,12 @@
 #include <surveyjob/storage.h>
 
 #include <cstdio>
+#include <set>
 
 #include "platform/file.h"
 #include "platform/shared.h"
 #include "record_engine/record_file.h"
+#include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/removal.h"
 #include "storage_library/schema/record_class.h"
@@ -54,12 +56,13 @@ private:
   bool isHeld_ = false;
 };
 
-// Everything that a compaction makes, to be removed when it fails.
+// Everything that a compaction makes, to be removed when it fails: the first file last.
 class Made {
 public:
-  ~Made() {
-    for (const std::string& path : paths_) {
-      (void)surveyjob::platform::removeFile(path);
+  ~Made() { remove(); }
+  void remove() {
+    for (; !paths_.empty(); paths_.pop_back()) {
+      (void)surveyjob::platform::removeFile(paths_.back());
     }
   }
   void add(const std::string& path) { paths_.push_back(path); }
@@ -88,54 +91,77 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
 }
 
 // A job's other files; the control file, which makes it a job, last.
-Status copyOtherFiles(const std::string& from, const std::string& to, const std::string& name,
-                      Made& made) {
+std::vector<std::string> otherFiles(const std::string& job) {
   std::vector<std::string> files;
-  for (int number = 0; number < fileCount; ++number) {
+  for (int number = 0; number < fileCount && !job.empty(); ++number) {
     if (number != codeListFile) {
       char extension[16];
       std::snprintf(extension, sizeof extension, ".X%02d", number);
-      files.push_back(name + extension);
+      files.push_back(job + extension);
     }
   }
-  files.push_back(name + ".XCF");
-  for (const std::string& file : files) {
-    if (!surveyjob::platform::fileExists(from + file)) {
-      continue;
+  if (!job.empty()) {
+    files.push_back(job + ".XCF");
+  }
+  return files;
+}
+
+bool isSameControlFile(const std::string& left, const std::string& right) {
+  KV7_PROJECT a;
+  KV7_PROJECT b;
+  return KV7_ReadControlFile(left, a) == Status::ok && KV7_ReadControlFile(right, b) == Status::ok &&
+         controlFileBytes(a) == controlFileBytes(b);
+}
+
+// The compacted file is called ".NEW" until everything else is there.
+Status compact(const std::string& from, const std::string& to, const std::string& file, int number,
+               const std::string& job) {
+  if (surveyjob::platform::fileExists(to + file)) {
+    return Status::cannotWriteFile;
+  }
+  const std::string draft = to + file.substr(0, file.size() - 4) + ".NEW";
+  const auto finish = [&] {
+    const FileError error = renameFile(draft, to + file, Existing::refuse);
+    (void)surveyjob::platform::flushDirectory(to);
+    return error == FileError::none ? Status::ok : Status::cannotWriteFile;
+  };
+  const std::vector<std::string> others = otherFiles(job);
+  Made made;
+  if (surveyjob::platform::fileExists(draft)) {  // an attempt was killed
+    const std::string controlFile = jobPath(to, job, "XCF");
+    if (!job.empty() && surveyjob::platform::fileExists(controlFile)) {
+      // Only its last step is missing. Somebody may have worked with the copy or the job since.
+      const Status status = finish();
+      return isSameControlFile(jobPath(from, job, "XCF"), controlFile) ? status
+                                                                       : Status::cannotWriteFile;
     }
-    if (!surveyjob::platform::fileExists(to + file)) {
-      made.add(to + file);
+    made.add(draft);
+    for (const std::string& other : others) {
+      made.add(to + other);
     }
-    if (surveyjob::platform::copyFile(from + file, to + file) != FileError::none) {
+    made.remove();
+  } else if (!job.empty()) {
+    // A job that is there already, or what is left of one, would lose its files to this one.
+    std::set<std::string> taken;
+    if (takenFileNames(to, taken) != Status::ok || taken.count(job) != 0) {
       return Status::cannotWriteFile;
     }
   }
-  return Status::ok;
-}
 
-Status compact(const std::string& from, const std::string& to, const std::string& file, int number,
-               const std::string& job) {
-  // A job that is there already would lose its files to this one. But a killed attempt, which has
-  // left its draft, is begun anew.
-  const std::string draft = to + file + "~";
-  const bool isAnew = surveyjob::platform::fileExists(draft);
-  if (surveyjob::platform::fileExists(to + file) ||
-      (!job.empty() && !isAnew && surveyjob::platform::fileExists(jobPath(to, job, "XCF")))) {
-    return Status::cannotWriteFile;
-  }
-  Made made;
-  (void)surveyjob::platform::removeFile(draft);
   made.add(draft);
   Status status = copyRecords(from + file, draft, number);
-  if (status == Status::ok && !job.empty()) {
-    status = copyOtherFiles(from, to, job, made);
-  }
-  if (status == Status::ok &&
-      surveyjob::platform::renameFile(draft, to + file, Existing::refuse) != FileError::none) {
-    status = Status::cannotWriteFile;
+  for (const std::string& other : others) {
+    if (status == Status::ok && surveyjob::platform::fileExists(from + other)) {
+      made.add(to + other);
+      if (surveyjob::platform::copyFile(from + other, to + other) != FileError::none) {
+        status = Status::cannotWriteFile;
+      }
+    }
   }
   if (status == Status::ok) {
-    (void)surveyjob::platform::flushDirectory(to);
+    status = finish();
+  }
+  if (status == Status::ok) {
     made.keep();
   }
   return status;
@@ -159,10 +185,20 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
     if (!name || !isFileName(name)) {
       return Status::notInitialised;  // as for any file that cannot be opened
     }
-    Reservation reservation;
-    const Status status = reservation.take(from, name);
-    return status == Status::ok ? compact(from, to, std::string(name) + ".X06", codeListFile, name)
-                                : status;
+    const std::string file = std::string(name) + ".X06";
+    Reservation source;
+    Reservation target;
+    Status status = source.take(from, name);
+    if (status == Status::ok && !surveyjob::platform::fileExists(from + file)) {
+      status = Status::notInitialised;
+    }
+    if (status == Status::ok && surveyjob::platform::isSameDirectory(from, to)) {
+      status = Status::cannotWriteFile;
+    }
+    if (status == Status::ok) {
+      status = target.take(to, name);
+    }
+    return status == Status::ok ? compact(from, to, file, codeListFile, name) : status;
   });
 }
 

@@ -6,7 +6,6 @@
 
 #include "geometry/bytes.h"
 #include "platform/file.h"
-#include "storage_library/jobs/job.h"
 #include "storage_library/jobs/release.h"
 
 namespace surveyjob::storage {
@@ -203,14 +202,8 @@ std::vector<std::byte> controlFileBytes(const KV7_PROJECT& project) {
 Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project) {
   platform::File file;
   std::byte header[headerSize];
-  const auto open = [&] {
-    return patiently(
-        [&] { return file.open(path, platform::Access::readWrite, platform::Share::readWrite); });
-  };
-  platform::FileError error = open();
-  while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
-    error = open();
-  }
+  const platform::FileError error = patiently(
+      [&] { return file.open(path, platform::Access::readWrite, platform::Share::readWrite); });
   if (error != platform::FileError::none ||
       file.read(0, header, sizeof header) != platform::FileError::none) {
     return Status::formatVersion;
@@ -243,17 +236,13 @@ Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project)
 using namespace surveyjob::storage;
 namespace platform = surveyjob::platform;
 
-Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project) {
+Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project,
+                            platform::Existing existing) {
   const std::vector<std::byte> bytes = controlFileBytes(project);
   const std::string draft = path + "~";
   platform::File file;
-  const auto create = [&] {
-    return file.create(draft, platform::Share::none, platform::Existing::replace);
-  };
-  platform::FileError error = create();
-  while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
-    error = create();
-  }
+  platform::FileError error = patiently(
+      [&] { return file.create(draft, platform::Share::none, platform::Existing::replace); });
   if (error != platform::FileError::none) {
     return writeStatus(error);
   }
@@ -262,12 +251,14 @@ Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project)
     error = file.flush();
   }
   if (error == platform::FileError::none) {
-    error = patiently([&] { return file.rename(path, platform::Existing::replace); });
+    error = patiently([&] { return file.rename(path, existing); });
   }
   file.close();  // others may read it from now on
   if (error != platform::FileError::none) {
     (void)platform::removeFile(draft);
-    return error == platform::FileError::diskFull ? Status::diskFull : Status::cannotWriteFile;
+    return error == platform::FileError::diskFull ? Status::diskFull
+           : error == platform::FileError::exists ? Status::projectExists
+                                                  : Status::cannotWriteFile;
   }
   // The file is there; what a power cut may still cost is only its new name.
   (void)platform::flushDirectory(platform::directoryOf(path));

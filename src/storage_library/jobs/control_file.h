@@ -31,18 +31,24 @@
 
 #include "platform/file.h"
 #include "platform/shared.h"
+#include "storage_library/jobs/job.h"
 #include "storage_library/schema/status.h"
 
 namespace surveyjob::storage {
 
 std::vector<std::byte> controlFileBytes(const KV7_PROJECT& project);
 
-/// Repeats a file call while the file is in use: others have a control file open only for moments.
+/// Repeats a file call while the file is in use, as others have a control file open only for
+/// moments, and while the system has no handle for it that a record file could give.
 template <class Action>
 platform::FileError patiently(Action&& action) {
   platform::FileError error = action();
-  for (int wait = 0; wait < 1000 && error == platform::FileError::inUse; ++wait) {
-    platform::sleepMilliseconds(1);
+  for (int wait = 0; wait < 1000; ++wait) {
+    if (error == platform::FileError::inUse) {
+      platform::sleepMilliseconds(1);
+    } else if (error != platform::FileError::tooManyOpen || KV7_FreeOneFileHandle() != Status::ok) {
+      break;
+    }
     error = action();
   }
   return error;
@@ -54,9 +60,11 @@ Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project)
 
 }  // namespace surveyjob::storage
 
-/// controlFilePath, controlFileDenied, diskFull, cannotWriteFile.
-surveyjob::storage::Status KV7_WriteControlFile(const std::string& path,
-                                                const KV7_PROJECT& project);
+/// controlFilePath, controlFileDenied, diskFull, cannotWriteFile; projectExists when there is one
+/// and it must not be replaced.
+surveyjob::storage::Status KV7_WriteControlFile(
+    const std::string& path, const KV7_PROJECT& project,
+    surveyjob::platform::Existing existing = surveyjob::platform::Existing::replace);
 /// formatVersion when it is missing or no control file. Number and file name stay empty. The
 /// release that wrote it is not judged here.
 surveyjob::storage::Status KV7_ReadControlFile(const std::string& path, KV7_PROJECT& project);

@@ -327,16 +327,19 @@ Status Job::close(int number) {
   if (state(number) != FileState::open) {
     return Status::ok;
   }
-  setState(number, FileState::closed);
   if (number == geometryFile) {  // also for features that a program still holds
+    setState(number, FileState::closed);
     return geometry_->Close() < 0 ? Status::cannotClose : Status::ok;
   }
-  lastDelivery.id = {};
-  lastNamed_.fill({});
   IDX_FILE& file = files_[number];
   if (!usage_[number].changed) {
     file.forbidChanges();
+  } else if (IDX_Flush(file) != engine::Status::ok) {
+    return Status::cannotClose;  // it stays open with what waits, for another attempt
   }
+  setState(number, FileState::closed);
+  lastDelivery.id = {};
+  lastNamed_.fill({});
   return IDX_Close(file) == engine::Status::ok ? Status::ok : Status::cannotClose;
 }
 

@@ -16,6 +16,7 @@
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;
+using surveyjob::platform::Existing;
 using surveyjob::platform::MutexGuard;
 using surveyjob::platform::MutexResult;
 using surveyjob::platform::NamedMutex;
@@ -23,7 +24,11 @@ using surveyjob::platform::NamedMutex;
 namespace {
 
 // The first free one of PRJ0001 to PRJ0999.
-Status chooseFileName(const std::set<std::string>& taken, KV7_PROJECT& project) {
+Status chooseFileName(KV7_PROJECT& project) {
+  std::set<std::string> taken;
+  if (Status status = takenFileNames(library().workDirectory, taken); status != Status::ok) {
+    return status;
+  }
   for (int number = 1; number <= 999; ++number) {
     char name[16];
     std::snprintf(name, sizeof name, "PRJ%04d", number);
@@ -48,12 +53,13 @@ Status createProject(KV7_PROJECT& project) {
     return Status::noMemory;
   }
   const std::string directory = library().workDirectory;
-  const std::set<std::string> taken = takenFileNames(directory);
-  if (project.name[0] == 0) {
-    if (Status status = chooseFileName(taken, project); status != Status::ok) {
-      return status;
-    }
-  } else if (taken.count(project.name) != 0) {
+  std::set<std::string> taken;
+  if (Status status = project.name[0] == 0 ? chooseFileName(project)
+                                           : takenFileNames(directory, taken);
+      status != Status::ok) {
+    return status;
+  }
+  if (taken.count(project.name) != 0) {
     KV7_PROJECT* entry = nullptr;
     if (KV7_FindProjectEntry(project, entry) == Status::ok) {
       copyDescriptor(*entry, project);
@@ -68,7 +74,8 @@ Status createProject(KV7_PROJECT& project) {
   std::memset(created.fileStates, static_cast<int>(FileState::missing), geometryFile);
   std::memset(created.quadTreeHeaders, 0, sizeof created.quadTreeHeaders);
   const std::string controlFile = jobPath(directory, project.name, "XCF");
-  if (Status status = KV7_WriteControlFile(controlFile, created); status != Status::ok) {
+  if (Status status = KV7_WriteControlFile(controlFile, created, Existing::refuse);
+      status != Status::ok) {
     return status;
   }
   try {
@@ -178,8 +185,7 @@ short KV7_Create(KV7_PROJECT& project) {
 }
 
 short KV7_GetNextDBName(KV7_PROJECT& project) {
-  return onLibrary(
-      [&] { return chooseFileName(takenFileNames(library().workDirectory), project); });
+  return onLibrary([&] { return chooseFileName(project); });
 }
 
 short KV7_Create(short handle) {

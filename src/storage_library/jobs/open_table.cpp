@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/file.h"
+
 namespace surveyjob::storage {
 
 namespace {
@@ -53,9 +55,9 @@ int OpenTable::find(const OpenJob& job) {
   Layout& table = layout();
   for (int i = 0; i < std::min<int>(table.count, capacity); ++i) {
     const Entry& entry = table.entries[i];
-    if (get(entry.directory) == job.directory &&
-        (job.fileName.empty() ? get(entry.name) == job.name
-                              : get(entry.fileName) == job.fileName)) {
+    const bool hasName = job.fileName.empty() ? get(entry.name) == job.name
+                                              : get(entry.fileName) == job.fileName;
+    if (hasName && platform::isSameDirectory(get(entry.directory), job.directory)) {
       return i;
     }
   }

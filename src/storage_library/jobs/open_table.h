@@ -40,8 +40,8 @@ public:
   // Whether this process found the table new: no other one of the user was using it.
   bool isNew() const { return memory_.isNew(); }
 
-  // Whether anybody has the job open. Directory and file name decide; the name counts only when no
-  // file name is given.
+  // Whether anybody has the job open. Directory, by whatever path, and file name decide; the name
+  // counts only when no file name is given.
   bool contains(const OpenJob& job);
   bool isFull();
 

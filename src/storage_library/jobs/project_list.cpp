@@ -40,7 +40,9 @@ void ProjectLists::forget(const std::string& directory) {
 Status ProjectLists::scan(const std::string& directory, ProjectList*& list) {
   ProjectList found;
   std::vector<std::string> names;
-  (void)platform::listFiles(directory, names);  // a missing directory holds no jobs
+  if (Status status = filesOf(directory, names); status != Status::ok) {
+    return status;
+  }
   finishRemovals(directory, names);
   for (const std::string& name : names) {
     KV7_PROJECT project;
@@ -150,6 +152,9 @@ void KV7_SortProjectList(ProjectList& list) {
 }
 
 Status KV7_UpdateControlFileTail(Job& job) {
+  // A process that writes the descriptor anew just now has read the old state.
+  surveyjob::platform::NamedMutex opening(surveyjob::storage::openMutex);
+  surveyjob::platform::MutexGuard guard(opening);
   library().lists.update(job.directory, job.project.name, job.project);
   const Status status = surveyjob::storage::writeControlFileTail(
       jobPath(job.directory, job.project.name, "XCF"), job.project);

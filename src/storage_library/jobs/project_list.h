@@ -63,6 +63,6 @@ void KV7_SortProjectList(surveyjob::storage::ProjectList& list);
 /// Stores the state of an open job in its control file and in the list.
 surveyjob::storage::Status KV7_UpdateControlFileTail(surveyjob::storage::Job& job);
 /// Writes the descriptor of the listed project with its number anew; what the control file keeps
-/// behind the descriptor goes with it. Another file name moves the job's files: projectExists,
+/// behind the descriptor stays. Another file name moves the job's files: projectExists,
 /// alreadyOpen (by another process), invalidData.
 surveyjob::storage::Status KV7_UpdateProject(const KV7_PROJECT& project);

@@ -22,16 +22,14 @@ bool endsWith(const std::string& name, const char* ending) {
   return name.size() >= size && name.compare(name.size() - size, size, ending) == 0;
 }
 
-// The files that get a second name: not the control file, and no drafts.
-std::vector<std::string> movingFiles(const std::string& directory, const std::string& fileName) {
-  std::vector<std::string> names = filesOfJob(directory, fileName);
+Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
+  std::vector<std::string> all;
+  if (Status status = filesOfJob(directory, from, all); status != Status::ok) {
+    return status;
+  }
+  std::vector<std::string> names = all;  // that get a second name: no drafts
   std::erase_if(
       names, [](const std::string& name) { return endsWith(name, ".XCF") || endsWith(name, "~"); });
-  return names;
-}
-
-Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
-  const std::vector<std::string> names = movingFiles(directory, from);
   const auto newPath = [&](const std::string& name) {
     return directory + to + name.substr(from.size());
   };
@@ -56,7 +54,7 @@ Status moveFiles(const std::string& directory, const std::string& from, const st
     return Status::invalidData;
   }
   (void)platform::flushDirectory(directory);
-  for (const std::string& name : filesOfJob(directory, from)) {
+  for (const std::string& name : all) {
     (void)platform::removeFile(directory + name);
   }
   return Status::ok;
@@ -98,7 +96,11 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
     if (!isFileName(newName)) {
       return Status::invalidData;
     }
-    if (takenFileNames(directory).count(newName) != 0) {
+    std::set<std::string> taken;
+    if (Status status = takenFileNames(directory, taken); status != Status::ok) {
+      return status;
+    }
+    if (taken.count(newName) != 0) {
       return Status::projectExists;
     }
     if (!job && state.openTable->contains({directory, listed.jobName, oldName})) {
@@ -120,11 +122,9 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
   if (Status status = KV7_ReadControlFile(controlFile, stored); status != Status::ok) {
     return status;
   }
-  KV7_PROJECT updated = project;
-  if (job) {  // which knows better what stands behind the descriptor
-    updated = job->project;
-    copyDescriptor(project, updated);
-  }
+  // What stands behind the descriptor is the job's own business: the caller's may be old.
+  KV7_PROJECT updated = job ? job->project : stored;
+  copyDescriptor(project, updated);
   std::memset(updated.name, 0, sizeof updated.name);
   newName.copy(updated.name, sizeof updated.name - 1);
   if (Status status = KV7_WriteControlFile(controlFile, updated); status != Status::ok) {

@@ -30,7 +30,11 @@ bool isRecordFileName(const std::string& name) {
 // Deletes what a job without control file has left, its ".DEL" last.
 Status deleteFiles(const std::string& directory, const std::string& fileName) {
   const std::string last = fileName + ".DEL";
-  for (const std::string& name : filesOfJob(directory, fileName)) {
+  std::vector<std::string> names;
+  if (Status status = filesOfJob(directory, fileName, names); status != Status::ok) {
+    return status;
+  }
+  for (const std::string& name : names) {
     if (name != last) {
       const FileError error = patiently([&] { return platform::removeFile(directory + name); });
       if (error != FileError::none && error != FileError::notFound) {
@@ -61,28 +65,34 @@ void finishRemoval(const std::string& directory, const std::string& fileName) {
 
 }  // namespace
 
-std::vector<std::string> filesOfJob(const std::string& directory, const std::string& fileName) {
-  std::vector<std::string> names;
-  (void)platform::listFiles(directory, names);
+Status filesOf(const std::string& directory, std::vector<std::string>& names) {
+  const FileError error = patiently([&] { return platform::listFiles(directory, names); });
+  return error == FileError::none || error == FileError::notFound ? Status::ok
+                                                                  : Status::invalidData;
+}
+
+Status filesOfJob(const std::string& directory, const std::string& fileName,
+                  std::vector<std::string>& names) {
+  const Status status = filesOf(directory, names);
   std::erase_if(names, [&](const std::string& name) {
     return name.rfind('.') != fileName.size() || name.compare(0, fileName.size(), fileName) != 0;
   });
-  return names;
+  return status;
 }
 
-std::set<std::string> takenFileNames(const std::string& directory) {
+Status takenFileNames(const std::string& directory, std::set<std::string>& taken) {
   std::vector<std::string> names;
-  (void)platform::listFiles(directory, names);
-  finishRemovals(directory, names);
-  names.clear();
-  (void)platform::listFiles(directory, names);
-  std::set<std::string> taken;
+  Status status = filesOf(directory, names);
+  if (status == Status::ok) {
+    finishRemovals(directory, names);
+    status = filesOf(directory, names);
+  }
   for (const std::string& name : names) {
     if (endsWith(name, ".XCF") || isRecordFileName(name)) {
       taken.insert(name.substr(0, name.size() - 4));
     }
   }
-  return taken;
+  return status;
 }
 
 void finishRemovals(const std::string& directory, const std::vector<std::string>& names) {

@@ -16,12 +16,17 @@ namespace surveyjob::storage {
 inline constexpr const char* createMutex = "KV7_MUTEXObjCreatePrj";
 inline constexpr const char* openMutex = "KV7_MUTEXObjOpenPrj";
 
-/// Names of the files of a job: what stands before their last dot is its file name.
-std::vector<std::string> filesOfJob(const std::string& directory, const std::string& fileName);
+/// Names of the files of a directory; a missing directory has none. invalidData when it cannot be
+/// read: then nobody knows which jobs are there.
+Status filesOf(const std::string& directory, std::vector<std::string>& names);
+
+/// Those of a job: what stands before their last dot is its file name.
+Status filesOfJob(const std::string& directory, const std::string& fileName,
+                  std::vector<std::string>& names);
 
 /// File names that a new job cannot have: there is a control file, even a damaged one, or record
 /// files, which may be all that is left of a job.
-std::set<std::string> takenFileNames(const std::string& directory);
+Status takenFileNames(const std::string& directory, std::set<std::string>& taken);
 
 /// Finishes the removals that killed processes have left behind in a directory. `names` are its
 /// files, with or without them.

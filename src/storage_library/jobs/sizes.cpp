@@ -39,8 +39,8 @@ Status sizeOf(Job& job, const std::string& name, std::uint32_t& size) {
 Status sumOfFiles(const std::string& directory, const std::string& fileName, Job* job,
                   bool withAttachments, std::uint32_t& size) {
   size = 0;
-  const std::vector<std::string> names = filesOfJob(directory, fileName);
-  if (names.empty()) {
+  std::vector<std::string> names;
+  if (filesOfJob(directory, fileName, names) != Status::ok || names.empty()) {
     return Status::invalidData;
   }
   for (const std::string& name : names) {
@@ -143,8 +143,13 @@ short KV7_GetFirstFileOfProject(const char* fileName, KV7_FILEINFO& info,
     if (Status status = findByFileName(fileName); status != Status::ok) {
       return status;
     }
-    for (const std::string& name : filesOfJob(library().workDirectory, fileName)) {
-      enumeration.paths.push_back(library().workDirectory + name);
+    const std::string& directory = library().workDirectory;
+    std::vector<std::string> names;
+    if (Status status = filesOfJob(directory, fileName, names); status != Status::ok) {
+      return status;
+    }
+    for (const std::string& name : names) {
+      enumeration.paths.push_back(directory + name);
     }
     return nextFile(fileName, info, withAttachments != 0);
   });

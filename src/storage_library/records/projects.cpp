@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/record_support.h"
 
@@ -111,15 +110,9 @@ Status updateProject(const KV7_PROJECT& project) {
   if (updated.transformationSet != 0 && !hasTransformationSet(before, updated.transformationSet)) {
     return Status::referenceViolated;
   }
-  const std::string& directory = library().workDirectory;
-  KV7_PROJECT stored;
-  if (Status status = KV7_ReadControlFile(jobPath(directory, before.name, "XCF"), stored);
-      status != Status::ok) {
-    return status;
-  }
-  copyDescriptor(updated, stored);
-  const Status status = KV7_UpdateProject(stored);
+  const Status status = KV7_UpdateProject(updated);
   if (status == Status::ok) {  // another process may have it open
+    const std::string& directory = library().workDirectory;
     library().openTable->replace({directory, before.jobName, before.name},
                                  {directory, updated.jobName, updated.name});
   }
