@@ -35,8 +35,7 @@ public:
     }
   }
   Status take(const std::string& directory, const std::string& fileName) {
-    surveyjob::platform::NamedMutex opening(openMutex);
-    surveyjob::platform::MutexGuard guard(opening);
+    surveyjob::platform::MutexGuard guard(*library().opening);
     job_ = {directory, {}, fileName};
     OpenTable& table = *library().openTable;
     if (table.contains(job_)) {

@@ -16,7 +16,11 @@ struct Library {
   static constexpr const char* defaultWorkDirectory = "/DATA/";
 
   bool isInitialised = false;
-  std::unique_ptr<OpenTable> openTable;              // of all processes; there once initialised
+  std::unique_ptr<OpenTable> openTable;  // of all processes; there once initialised
+  /// Between processes the first keeps apart those that make jobs, the second those that list, open,
+  /// remove and rename them. Taken in this order, and before the mutex of the table.
+  std::unique_ptr<platform::NamedMutex> creating;
+  std::unique_ptr<platform::NamedMutex> opening;
   std::string workDirectory = defaultWorkDirectory;  // with its closing '/'
   ProjectLists lists;
   /// The project that a search or read delivered last, by its file name; empty for none.

@@ -19,7 +19,6 @@ using namespace surveyjob::storage;
 using surveyjob::platform::Existing;
 using surveyjob::platform::MutexGuard;
 using surveyjob::platform::MutexResult;
-using surveyjob::platform::NamedMutex;
 
 namespace {
 
@@ -45,10 +44,8 @@ Status createProject(KV7_PROJECT& project) {
       status != Status::ok || (project.name[0] != 0 && !isFileName(project.name))) {
     return Status::invalidData;
   }
-  NamedMutex creating(createMutex);
-  MutexGuard guard(creating);
-  NamedMutex opening(openMutex);
-  MutexGuard openingGuard(opening);
+  MutexGuard guard(*library().creating);
+  MutexGuard openingGuard(*library().opening);
   if (guard.result != MutexResult::acquired || openingGuard.result != MutexResult::acquired) {
     return Status::noMemory;
   }
@@ -123,8 +120,7 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
   Library& state = library();
   auto job = std::make_unique<Job>(state.workDirectory);
   {
-    NamedMutex opening(openMutex);
-    MutexGuard guard(opening);
+    MutexGuard guard(*state.opening);
     if (guard.result != MutexResult::acquired) {
       return Status::noMemory;
     }

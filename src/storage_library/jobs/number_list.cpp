@@ -48,7 +48,9 @@ bool openNumberList(IDX_FILE& file) {
     }
     platform::sleepMilliseconds(1);
   }
-  return false;
+  // It is damaged, unless somebody has it open.
+  return platform::removeFile(path) == platform::FileError::none &&
+         IDX_Create(file, path, 'S', 1, keys, trees, block) == engine::Status::ok;
 }
 
 // The record number of the directory's record; 0 when it could not be made.
@@ -109,8 +111,23 @@ void KV7_SyncNumberList(ProjectList& list) {
     known = numberedNames(file, directory);
   }
 
-  // A number that another process has given to a job which is not in this list stays its own.
-  std::set<std::uint16_t> taken;
+  // Jobs that are gone give their numbers back: first of all to those that they are called now.
+  std::set<std::string> listed;
+  for (const KV7_PROJECT& project : list.projects) {
+    listed.insert(project.name);
+  }
+  for (auto entry = known.begin(); entry != known.end();) {
+    if (listed.count(entry->first) != 0 ||
+        surveyjob::platform::fileExists(jobPath(list.directory, entry->first, "XCF"))) {
+      ++entry;
+      continue;
+    }
+    file.currentRecord = entry->second.record;
+    (void)IDX_Delete(file, projectNameFields);
+    entry = known.erase(entry);
+  }
+
+  std::set<std::uint16_t> taken = {0};
   for (const auto& [name, entry] : known) {
     taken.insert(entry.number);
   }
@@ -118,15 +135,16 @@ void KV7_SyncNumberList(ProjectList& list) {
     const auto entry = known.find(project.name);
     if (entry != known.end()) {
       project.projectNumber = entry->second.number;
+    } else if (!taken.insert(project.projectNumber).second) {
+      project.projectNumber = 0;  // a renamed project keeps its number only while it is free
     }
-    taken.insert(project.projectNumber);
   }
   std::uint16_t next = firstNumber;
   for (KV7_PROJECT& project : list.projects) {
     if (known.count(project.name) != 0) {
       continue;
     }
-    if (project.projectNumber == 0) {  // a renamed project keeps its number
+    if (project.projectNumber == 0) {
       while (next != 0 && taken.count(next) != 0) {
         ++next;
       }
@@ -141,16 +159,6 @@ void KV7_SyncNumberList(ProjectList& list) {
       record.listKind = projectLists;
       file.recordType = ProjectNameRecord::typeCode;
       (void)IDX_Insert(file, projectNameFields, &record);
-    }
-  }
-
-  for (const KV7_PROJECT& project : list.projects) {
-    known.erase(project.name);
-  }
-  for (const auto& [name, entry] : known) {
-    if (!surveyjob::platform::fileExists(jobPath(list.directory, name, "XCF"))) {
-      file.currentRecord = entry.record;
-      (void)IDX_Delete(file, projectNameFields);
     }
   }
   if (bracket) {

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/file.h"
+#include "storage_library/jobs/project_list.h"
 
 namespace surveyjob::storage {
 
@@ -46,7 +47,8 @@ struct OpenTable::Layout {
 
 OpenTable::OpenTable() : mutex_("DBM_MUTEXObjPMTable") {
   static_assert(sizeof(Layout) == 33301);
-  if (memory_.open("DBM_FMObjPMTable", sizeof(Layout)) != platform::FileError::none) {
+  if (memory_.open("DBM_FMObjPMTable", sizeof(Layout), [](void*) { removeNumbers(); }) !=
+      platform::FileError::none) {
     memory_.close();
   }
 }

@@ -31,14 +31,13 @@ class OpenTable {
 public:
   static constexpr int capacity = 100;
 
+  // Who finds the table new removes the list of numbers: no other process knows numbers of jobs.
   OpenTable();
   OpenTable(const OpenTable&) = delete;
   OpenTable& operator=(const OpenTable&) = delete;
 
   // False when the system could not provide the memory or its mutex.
   bool isValid() const { return memory_.isOpen() && mutex_.isValid(); }
-  // Whether this process found the table new: no other one of the user was using it.
-  bool isNew() const { return memory_.isNew(); }
 
   // Whether anybody has the job open. Directory, by whatever path, and file name decide; the name
   // counts only when no file name is given.

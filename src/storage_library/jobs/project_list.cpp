@@ -38,6 +38,11 @@ void ProjectLists::forget(const std::string& directory) {
 }
 
 Status ProjectLists::scan(const std::string& directory, ProjectList*& list) {
+  // Names and numbers belong together: nobody may rename a job in between.
+  platform::MutexGuard guard(*library().opening);
+  if (guard.result != platform::MutexResult::acquired) {
+    return Status::noMemory;
+  }
   ProjectList found;
   std::vector<std::string> names;
   if (Status status = filesOf(directory, names); status != Status::ok) {
@@ -51,6 +56,9 @@ Status ProjectLists::scan(const std::string& directory, ProjectList*& list) {
       continue;
     }
     copyText(project.name, name.c_str(), name.size() - 4);
+    if (const Job* job = library().findJob(directory, project.name)) {
+      project.projectNumber = job->project.projectNumber;  // which its user has seen
+    }
     found.projects.push_back(project);
   }
   found.directory = directory;
@@ -153,8 +161,7 @@ void KV7_SortProjectList(ProjectList& list) {
 
 Status KV7_UpdateControlFileTail(Job& job) {
   // A process that writes the descriptor anew just now has read the old state.
-  surveyjob::platform::NamedMutex opening(surveyjob::storage::openMutex);
-  surveyjob::platform::MutexGuard guard(opening);
+  surveyjob::platform::MutexGuard guard(*library().opening);
   library().lists.update(job.directory, job.project.name, job.project);
   const Status status = surveyjob::storage::writeControlFileTail(
       jobPath(job.directory, job.project.name, "XCF"), job.project);

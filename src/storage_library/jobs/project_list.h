@@ -47,7 +47,7 @@ private:
   int lastScanned_ = 0;
 };
 
-/// Removes the list of numbers: for the first process.
+/// Removes the list of numbers.
 void removeNumbers();
 
 }  // namespace surveyjob::storage

@@ -69,8 +69,7 @@ using namespace surveyjob::storage;
 Status KV7_UpdateProject(const KV7_PROJECT& project) {
   Library& state = library();
   const std::string directory = state.workDirectory;
-  surveyjob::platform::NamedMutex opening(openMutex);
-  surveyjob::platform::MutexGuard guard(opening);
+  surveyjob::platform::MutexGuard guard(*state.opening);
   if (guard.result != surveyjob::platform::MutexResult::acquired) {
     return Status::noMemory;
   }

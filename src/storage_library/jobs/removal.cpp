@@ -100,8 +100,7 @@ void finishRemovals(const std::string& directory, const std::vector<std::string>
                    [](const std::string& name) { return endsWith(name, ".DEL"); })) {
     return;
   }
-  platform::NamedMutex mutex(openMutex);
-  platform::MutexGuard guard(mutex);
+  platform::MutexGuard guard(*library().opening);
   if (guard.result != platform::MutexResult::acquired) {
     return;
   }
@@ -119,8 +118,7 @@ using surveyjob::platform::FileError;
 
 short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments) {
   return onLibrary([&]() -> Status {
-    surveyjob::platform::NamedMutex mutex(openMutex);
-    surveyjob::platform::MutexGuard guard(mutex);
+    surveyjob::platform::MutexGuard guard(*library().opening);
     if (guard.result != surveyjob::platform::MutexResult::acquired) {
       return Status::noMemory;
     }

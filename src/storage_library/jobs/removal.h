@@ -6,15 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "platform/shared.h"
 #include "storage_library/schema/status.h"
 
 namespace surveyjob::storage {
-
-// Taken in this order, and before the mutex of the table of open jobs. Between processes the first
-// keeps apart those that make jobs, the second those that open, remove and rename them.
-inline constexpr const char* createMutex = "KV7_MUTEXObjCreatePrj";
-inline constexpr const char* openMutex = "KV7_MUTEXObjOpenPrj";
 
 /// Names of the files of a directory; a missing directory has none. invalidData when it cannot be
 /// read: then nobody knows which jobs are there.

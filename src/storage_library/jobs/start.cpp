@@ -7,6 +7,7 @@
 #include "storage_library/points/point_record.h"
 
 using namespace surveyjob::storage;
+using surveyjob::platform::NamedMutex;
 
 namespace {
 
@@ -36,6 +37,8 @@ struct AtExit {
     forgetEverything(state);
     state.isInitialised = false;
     state.openTable.reset();
+    state.creating.reset();
+    state.opening.reset();
   }
 };
 
@@ -51,16 +54,17 @@ short KV7_Init(INIT_MODE mode) {
   }
   try {
     auto table = std::make_unique<OpenTable>();
-    if (!table->isValid()) {
+    auto creating = std::make_unique<NamedMutex>("KV7_MUTEXObjCreatePrj");
+    auto opening = std::make_unique<NamedMutex>("KV7_MUTEXObjOpenPrj");
+    if (!table->isValid() || !creating->isValid() || !opening->isValid()) {
       return KV7_NO_MEMORY;
     }
     IDX_ResetCacheSettings();
     spatialSources.points = givePoints;
     spatialSources.features = giveFeatures;
     state.openTable = std::move(table);
-    if (state.openTable->isNew()) {  // no other process knows numbers of jobs
-      removeNumbers();
-    }
+    state.creating = std::move(creating);
+    state.opening = std::move(opening);
     state.isInitialised = true;
     static AtExit atExit;
     return KV7_OK;
