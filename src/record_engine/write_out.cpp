@@ -232,11 +232,15 @@ void Pages::repair(std::uint64_t listPlace) {
     if (!ok(file_.size(size))) {
       return;
     }
-    const std::uint8_t zeros[24] = {};
-    if (listPlace != 0 && listPlace < size &&
-        !ok(file_.write(listPlace, zeros,
-                        std::min<std::uint64_t>(sizeof zeros, size - listPlace)))) {
-      return;
+    if (listPlace != 0 && listPlace < size) {
+      const std::uint8_t zeros[24] = {};
+      std::uint8_t begin[sizeof zeros] = {};
+      const auto length = std::min<std::uint64_t>(sizeof zeros, size - listPlace);
+      // A full disk may not even take zeros where nothing was written yet.
+      if (!ok(file_.write(listPlace, zeros, length)) &&
+          (!ok(file_.read(listPlace, begin, length)) || !std::ranges::equal(begin, zeros))) {
+        return;
+      }
     }
     Header header;
     if (!readHeader(header) || !ok(file_.flush())) {

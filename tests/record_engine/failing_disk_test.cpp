@@ -1,6 +1,8 @@
 // A disk that fails or is full: an operation that reports it has changed nothing, and one that
 // reports success is there.
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "record_engine/items.h"
 #include "support/disk.h"
@@ -172,6 +174,55 @@ TEST(FailingDiskAtFirst, AFailedOperationStaysUndone) {
     }
   }
   EXPECT_GT(failures, 1);
+}
+
+// A disk without a free block takes only what goes over bytes that were written before.
+class FullDisk : public platform::FileHook {
+public:
+  FullDisk() : previous_(platform::setFileHook(this)) {}
+  ~FullDisk() override { platform::setFileHook(previous_); }
+  Verdict before(const platform::FileEvent& event) override {
+    if (event.call != platform::FileCall::write && event.call != platform::FileCall::writeFlushed) {
+      return {};
+    }
+    const int file = ::open(event.path.c_str(), O_RDONLY | O_CLOEXEC);
+    const auto from = static_cast<off_t>(event.offset);
+    const off_t hole = ::lseek(file, from, SEEK_HOLE);
+    ::close(file);
+    return {hole >= from + static_cast<off_t>(event.size) ? FileError::none : FileError::diskFull};
+  }
+
+private:
+  platform::FileHook* const previous_;
+};
+
+TEST(FullDiskTest, TheFileStaysInUse) {
+  const std::string path = testDirectory() + "full";
+  for (int operations = 1; operations < 40; ++operations) {
+    (void)platform::removeFile(path);
+    Random random(3);
+    State state;
+    IDX_FILE file;
+    ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
+    for (int i = 0; i < operations; ++i) {
+      ASSERT_EQ(apply(file, nextOperation(random, state)), Status::ok);
+    }
+    {
+      FullDisk disk;
+      for (int i = 0; i < 20; ++i) {
+        const State before = state;
+        const Status status = apply(file, nextOperation(random, state));
+        if (status != Status::ok) {
+          ASSERT_EQ(status, Status::writeFailed) << operations;
+          state = before;
+        }
+        std::string fault;
+        ASSERT_EQ(readAll(file, fault), state) << operations;
+      }
+    }
+    ASSERT_EQ(apply(file, nextOperation(random, state)), Status::ok) << operations;
+    ASSERT_EQ(IDX_Close(file), Status::ok);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3));
