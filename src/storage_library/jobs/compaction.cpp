@@ -108,8 +108,8 @@ std::vector<std::string> otherFiles(const std::string& job) {
 bool isSameControlFile(const std::string& left, const std::string& right) {
   KV7_PROJECT a;
   KV7_PROJECT b;
-  return KV7_ReadControlFile(left, a) == Status::ok && KV7_ReadControlFile(right, b) == Status::ok &&
-         controlFileBytes(a) == controlFileBytes(b);
+  return KV7_ReadControlFile(left, a) == Status::ok &&
+         KV7_ReadControlFile(right, b) == Status::ok && controlFileBytes(a) == controlFileBytes(b);
 }
 
 // The compacted file is called ".NEW" until everything else is there.

@@ -17,8 +17,8 @@ struct Library {
 
   bool isInitialised = false;
   std::unique_ptr<OpenTable> openTable;  // of all processes; there once initialised
-  /// Between processes the first keeps apart those that make jobs, the second those that list, open,
-  /// remove and rename them. Taken in this order, and before the mutex of the table.
+  /// Between processes the first keeps apart those that make jobs, the second those that list,
+  /// open, remove and rename them. Taken in this order, and before the mutex of the table.
   std::unique_ptr<platform::NamedMutex> creating;
   std::unique_ptr<platform::NamedMutex> opening;
   std::string workDirectory = defaultWorkDirectory;  // with its closing '/'

@@ -51,8 +51,8 @@ Status createProject(KV7_PROJECT& project) {
   }
   const std::string directory = library().workDirectory;
   std::set<std::string> taken;
-  if (Status status = project.name[0] == 0 ? chooseFileName(project)
-                                           : takenFileNames(directory, taken);
+  if (Status status =
+          project.name[0] == 0 ? chooseFileName(project) : takenFileNames(directory, taken);
       status != Status::ok) {
     return status;
   }

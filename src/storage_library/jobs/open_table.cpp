@@ -57,8 +57,8 @@ int OpenTable::find(const OpenJob& job) {
   Layout& table = layout();
   for (int i = 0; i < std::min<int>(table.count, capacity); ++i) {
     const Entry& entry = table.entries[i];
-    const bool hasName = job.fileName.empty() ? get(entry.name) == job.name
-                                              : get(entry.fileName) == job.fileName;
+    const bool hasName =
+        job.fileName.empty() ? get(entry.name) == job.name : get(entry.fileName) == job.fileName;
     if (hasName && platform::isSameDirectory(get(entry.directory), job.directory)) {
       return i;
     }
