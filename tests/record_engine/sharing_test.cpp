@@ -198,6 +198,35 @@ TEST(Sharing, OthersGoOnWhenAWriterIsKilled) {
   }
 }
 
+// Who may only read sees what a killed writer has left in its list, until the next one puts it in
+// place.
+TEST(Sharing, ReadersGoOnWhenAWriterIsKilled) {
+  std::string path;
+  {
+    IDX_FILE file;
+    path = newFile("read", 'E', file);
+  }
+  std::vector<Writer> writers(1);
+  Random random(13);
+  IDX_FILE reader;
+  ASSERT_EQ(IDX_Open(reader, path, 'S', 1, itemKeys), Status::ok);
+  for (int kill = 0; kill < 150 * patience(); ++kill) {
+    const char* const mode = random() % 2 != 0 ? "D" : "S";
+    writers[0].start(path, mode, {1 + random() % 200, static_cast<std::uint32_t>(random())});
+    while (random() % 3 != 0) {
+      compare(reader, writers);
+    }
+    ASSERT_EQ(writers[0].process->wait(), -SIGKILL);
+    compare(reader, writers);
+    IDX_FILE second;
+    ASSERT_EQ(IDX_Open(second, path, 'S', 1, itemKeys), Status::ok);
+    compare(second, writers);
+    if (HasFatalFailure()) {
+      FAIL() << "kill " << kill;
+    }
+  }
+}
+
 TEST(Sharing, TheNextWriterFindsWhatAKilledOneLeft) {
   std::vector<Writer> writers(1);
   std::string path;
@@ -216,6 +245,81 @@ TEST(Sharing, TheNextWriterFindsWhatAKilledOneLeft) {
       FAIL() << "kill " << kill;
     }
   }
+}
+
+// Adds 1 to the times of some records, each under its lock. Arguments: path, seed.
+const ChildProgram counterProgram("record counter", [](ChildContext& context) {
+  IDX_FILE file;
+  if (IDX_Open(file, context.arguments[0], 'S', 2, itemKeys) != Status::ok) {
+    return 2;
+  }
+  Random random(static_cast<unsigned>(std::stoul(context.arguments[1])));
+  while (context.counters[1] == 0) {
+    file.currentRecord = 1 + static_cast<std::uint32_t>(random() % 3);
+    Status status = IDX_LockRecord(file);
+    if (status == Status::lockedByOther) {
+      continue;
+    }
+    Item item;
+    if (status == Status::ok) {
+      status = read(file, item);
+    }
+    if (status == Status::ok) {
+      item.time += 1;
+      status = rewrite(file, item);
+    }
+    if (status != Status::ok) {
+      return 3;
+    }
+    ++context.counters[0];
+    if (random() % 2 == 0 && IDX_UnlockRecord(file) != Status::ok) {
+      return 4;
+    }
+  }
+  return 0;
+});
+
+// A lock makes reading and rewriting one step; the lock of a killed process holds up nobody.
+TEST(Sharing, LockedRecordsCountEachChange) {
+  IDX_FILE file;
+  const std::string path = newFile("counted", 'S', file);
+  for (const char* name : {"one", "two", "three"}) {
+    ASSERT_EQ(insert(file, {name, 0, 0, "", ""}), Status::ok);
+  }
+  std::vector<std::unique_ptr<ChildProcess>> processes;
+  unsigned seed = 0;
+  const auto start = [&] {
+    return std::make_unique<ChildProcess>(counterProgram,
+                                          std::vector<std::string>{path, std::to_string(++seed)});
+  };
+  for (int i = 0; i < 3; ++i) {
+    processes.push_back(start());
+  }
+  std::uint64_t least = 0;
+  std::uint64_t most = 0;
+  Random random(14);
+  for (int kill = 0; kill < 60 * patience(); ++kill) {
+    auto& process = processes[random() % processes.size()];
+    ASSERT_TRUE(process->waitForCounter(0, 1 + random() % 100));
+    ASSERT_TRUE(process->kill());
+    least += process->counter(0);
+    most += process->counter(0) + 1;
+    process = start();
+  }
+  for (auto& process : processes) {
+    process->counter(1) = 1;
+    EXPECT_EQ(process->wait(), 0);
+    least += process->counter(0);
+    most += process->counter(0);
+  }
+  std::string fault;
+  std::uint64_t found = 0;
+  for (const auto& [number, item] : readAll(file, fault).records) {
+    found += static_cast<std::uint64_t>(item.time);
+  }
+  EXPECT_EQ(fault, "");
+  EXPECT_GE(found, least);
+  EXPECT_LE(found, most);
 }
 
 }  // namespace
