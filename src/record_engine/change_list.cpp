@@ -101,9 +101,13 @@ bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t
   const std::uint64_t length = imagesAt(pages) + std::uint64_t{pages} * pageSize;
   const std::uint64_t first = std::min(length, listPlaceSize);
   std::uint64_t fileSize = 0;
-  if (!list.header.accept() || file.size(fileSize) != FileError::none || length > fileSize) {
+  // A list that belongs here has grown the file before; its pages end before the places.
+  if (!list.header.accept() || firstPlace(list.header[Header::pageCount]) != firstPlace(pageCount) ||
+      file.size(fileSize) != FileError::none || length > fileSize) {
     return false;
   }
+  const std::uint32_t end =
+      std::min(list.header[Header::nextFreshPage], list.header[Header::pageCount]);
   list.bytes.resize(length);
   if (file.read(place, list.bytes.data(), first) != FileError::none ||
       (length > first && file.read(longListPlace(pageCount), list.bytes.data() + first,
@@ -116,7 +120,7 @@ bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t
     return false;
   }
   for (std::size_t i = 0; i < pages; ++i) {
-    if (list.page(i) >= list.header[Header::nextFreshPage]) {
+    if (list.page(i) >= end) {
       return false;
     }
   }

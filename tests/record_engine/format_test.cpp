@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "record_engine/bytes.h"
+#include "record_engine/change_list.h"
 #include "record_engine/header.h"
 #include "record_engine/items.h"
 #include "support/disk.h"
@@ -262,10 +263,12 @@ TEST(Format, FreePagesAreUsed) {
 
 // Does everything with a file that may be damaged. It must end, and stay within its memory.
 void use(const std::string& path, int access) {
+  static int turn = 0;
   IDX_FILE file;
-  if (IDX_Open(file, path, 'E', access, itemKeys) != Status::ok) {
+  if (IDX_Open(file, path, "ESD"[++turn % 3], access, itemKeys) != Status::ok) {
     return;
   }
+  file.lockNotRequired = true;
   std::string fault;
   State state = readAll(file, fault);
   if (access == 2) {
@@ -312,8 +315,53 @@ TEST(Damage, AnyByteEndsInAResultOrAStatus) {
       damage(offset, static_cast<char>(random()));
     }
   }
-  for (int i = 0; i < 1500; ++i) {
+  for (int i = 0; i < 1500 * patience(); ++i) {
     damage(1024 + random() % (good.size() - 1024), static_cast<char>(random()));
+  }
+}
+
+// Lists that somebody else has made up, or that a disk has damaged.
+TEST(Damage, ListsAreNotTrusted) {
+  const std::string path = freshPath();
+  putFile(path, filledFile());
+  IDX_FILE file;
+  ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+  ASSERT_EQ(IDX_SetCustomHeader(file, "1", 1), Status::ok);
+  ASSERT_EQ(IDX_SetCustomHeader(file, "2", 1), Status::ok);
+  const Bytes good = getFile(path);  // as a kill would leave it
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  const std::string damaged = testDirectory() + "damaged";
+  Random random(6);
+  Header header;
+  std::copy_n(good.begin(), Header::size, header.bytes);
+  const std::uint64_t place = listPlace(header[Header::pageCount], header[Header::updateCount]);
+  for (std::size_t offset = 0; offset < 600; ++offset) {
+    Bytes bytes = good;
+    bytes[place + offset] = static_cast<char>(random());
+    putFile(damaged, bytes);
+    use(damaged, 1 + static_cast<int>(offset % 2));
+  }
+  for (int i = 0; i < 1000 * patience(); ++i) {
+    Header other = header;
+    if (random() % 2 == 0) {
+      other.bytes[4 + random() % (Header::size - 4)] = static_cast<std::uint8_t>(random());
+    }
+    std::vector<Page> pages(random() % 4);
+    std::vector<Page*> listed;
+    for (Page& page : pages) {
+      page.number = random() % (header[Header::nextFreshPage] + 1);
+      const std::uint64_t from = pageOffset(random() % 2 == 0 ? page.number : random() % 9);
+      std::copy_n(good.begin() + static_cast<std::ptrdiff_t>(from), pageSize, page.bytes);
+      page.bytes[random() % 64] = static_cast<std::uint8_t>(random());
+      listed.push_back(&page);
+    }
+    std::vector<std::uint8_t> list;
+    composeList(other, listed, list);
+    Bytes bytes = good;
+    bytes.resize(std::max(bytes.size(), place + list.size()));
+    std::ranges::copy(list, bytes.begin() + static_cast<std::ptrdiff_t>(place));
+    putFile(damaged, bytes);
+    use(damaged, 1 + i % 2);
   }
 }
 
