@@ -102,7 +102,8 @@ bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t
   const std::uint64_t first = std::min(length, listPlaceSize);
   std::uint64_t fileSize = 0;
   // A list that belongs here has grown the file before; its pages end before the places.
-  if (!list.header.accept() || firstPlace(list.header[Header::pageCount]) != firstPlace(pageCount) ||
+  if (!list.header.accept() ||
+      firstPlace(list.header[Header::pageCount]) != firstPlace(pageCount) ||
       file.size(fileSize) != FileError::none || length > fileSize) {
     return false;
   }
