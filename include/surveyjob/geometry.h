@@ -668,6 +668,7 @@ public:
 
 private:
   friend class QuadTreeC;
+  friend struct surveyjob::geometry::Access;
   std::unique_ptr<surveyjob::geometry::QuadTreeWalk> walk_;
 };
 
@@ -696,6 +697,7 @@ public:
                             QuadTreeIteratorC& iterator);
 
 private:
+  friend struct surveyjob::geometry::Access;
   std::shared_ptr<surveyjob::geometry::QuadTree> tree_;
 };
 

@@ -42,6 +42,9 @@ struct Access {
   // Takes the content into memory, so that the model outlives what is stored of it.
   static GMP::ResultT keepContent(GMP::TerrainModelC& model);
 
+  // Lets an iterator go on in a tree that has the same objects, behind those that it has delivered.
+  static GMP::ResultT goOn(GMP::QuadTreeIteratorC& iterator, const GMP::QuadTreeC& tree);
+
   static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
   static const GMP::VertexC& from(const GMP::SegmentC& segment) { return segment.from_; }
   static const GMP::VertexC& to(const GMP::SegmentC& segment) { return segment.to_; }

@@ -27,6 +27,12 @@ public:
     last_.reset();
     version_ = 0;
   }
+  bool isIn(const std::shared_ptr<QuadTree>& tree) const override { return owner_.lock() == tree; }
+  std::unique_ptr<QuadTreeWalk> in(const std::shared_ptr<QuadTree>& tree) const override {
+    auto walk = make(tree, query_);
+    static_cast<Walk&>(*walk).last_ = last_;
+    return walk;
+  }
 
 protected:
   bool treeIsGone() const { return owner_.expired(); }

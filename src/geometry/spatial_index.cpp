@@ -147,3 +147,13 @@ ResultT QuadTreeC::GetClosestObjects(std::uint32_t types, const EnvelopeC& envel
 }
 
 }  // namespace GMP
+
+GMP::ResultT surveyjob::geometry::Access::goOn(GMP::QuadTreeIteratorC& iterator,
+                                               const GMP::QuadTreeC& tree) {
+  return guarded([&] {
+    if (iterator.walk_ && !iterator.walk_->isIn(tree.tree_)) {
+      iterator.walk_ = iterator.walk_->in(tree.tree_);
+    }
+    return 0;
+  });
+}

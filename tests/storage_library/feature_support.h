@@ -60,9 +60,13 @@ protected:
   }
   std::uint32_t addFeature(const std::string& id, const GMP::GeometryBaseC* geometry,
                            std::uint32_t status = 0) {
+    return addFeature(id, geometry, status, job);
+  }
+  static std::uint32_t addFeature(const std::string& id, const GMP::GeometryBaseC* geometry,
+                                  std::uint32_t status, short handle) {
     KV7_FEATURE added = feature(id, geometry);
     added.status = status;
-    EXPECT_EQ(KV7_Add(job, added, 0), KV7_OK) << id;
+    EXPECT_EQ(KV7_Add(handle, added, 0), KV7_OK) << id;
     return added.key;
   }
   KV7_FEATURE read(std::uint32_t number) { return read(number, job); }

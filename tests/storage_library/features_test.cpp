@@ -635,6 +635,64 @@ TEST_F(Features, ComeBackToTheMapWhenTheirFilesDo) {
 
 // ---- The map and the filter
 
+// Each place of the map's file is damaged once. What is not met at the start of a search is met
+// when it goes on.
+TEST_F(Features, ADamagedMapHidesNothing) {
+  Numbers all;
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  for (int i = 0; i < 500; ++i) {
+    all.push_back(addFeature("F" + std::to_string(i), longLine(2, i).get()));
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X22";
+  const Bytes sound = getFile(path);
+  const Bytes control = getFile(directory + "Job.XCF");  // names the trees
+  for (std::size_t place = 64; place + 64 < sound.size(); place += 1'024) {
+    SCOPED_TRACE(place);
+    Bytes damaged = sound;
+    std::fill_n(damaged.begin() + static_cast<std::ptrdiff_t>(place), 64, 'x');
+    putFile(path, damaged);
+    putFile(directory + "Job.XCF", control);
+    const short handle = open("Job");
+    ASSERT_EQ(onMap(handle, everywhere), all);
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+}
+
+// The index is built anew under a search, since nobody knows where a damaged feature was.
+TEST_F(Features, ASearchGoesOnWhenTheMapIsBuiltAnew) {
+  addFeature("large", longLine(largeLine, 20.5).get());
+  for (int i = 0; i < 40; ++i) {
+    addFeature("F" + std::to_string(i), longLine(2, i).get());
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X24";
+  Bytes bytes = getFile(path);
+  std::fill(bytes.begin() + 64, bytes.end(), 'x');
+  putFile(path, bytes);
+  const short handle = open("Job");
+  KV7_FEATUREFILTER filter;
+  filter.rectangles[0] = everywhere;
+  ASSERT_EQ(KV7_SetFilter(handle, filter), KV7_OK);
+  KV7_FEATURE found;
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Find(handle, found, state, KV7_KEYTYPE::Spatial, Equal, 0), KV7_OK);
+  std::vector<std::string> ids;
+  while (KV7_Read(handle, found, state, Next, 0) == KV7_OK) {
+    ids.emplace_back(found.FeatId);
+    if (ids.size() == 10) {
+      KV7_FEATURE damaged;
+      damaged.key = 1;
+      ASSERT_EQ(KV7_DelByKey(handle, damaged, 0), KV7_OK);
+      addFeature("more", longLine(2, 100).get(), 0, handle);
+    }
+  }
+  std::ranges::sort(ids);
+  EXPECT_EQ(std::ranges::unique(ids).size(), 0U);
+  std::erase(ids, "large");  // it may have been delivered before
+  EXPECT_GE(ids.size(), 40U);
+}
+
 TEST_F(Features, AnObjectWithoutARecordHidesNoOther) {
   for (int i = 0; i < 150; ++i) {
     addFeature("F" + std::to_string(i), longLine(2, i).get());

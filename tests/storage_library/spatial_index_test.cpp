@@ -178,12 +178,14 @@ TEST_F(SpatialIndexTest, ADamagedNodeRefusesNoChange) {
   EXPECT_EQ(found().size(), sourceCount);
   ASSERT_EQ(KV7_Close(handle), KV7_OK);
   const Bytes sound = getFile(directory + "A.X22");
+  const Bytes control = getFile(directory + "A.XCF");  // names the trees
   int rebuilt = 0;
   for (std::size_t place = 100; place + 100 < sound.size(); place += 1'000) {
     SCOPED_TRACE(place);
     Bytes damaged = sound;
     std::fill_n(damaged.begin() + static_cast<std::ptrdiff_t>(place), 100, 'x');
     putFile(directory + "A.X22", damaged);
+    putFile(directory + "A.XCF", control);
     sourceCount = 1'000;
     builds = 0;
     handle = open("A");

@@ -32,22 +32,22 @@ bool meetsOthers(const KV7_FEATUREFILTER& filter) {
 
 Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
                    std::uint32_t scanAllowance, StoredRecord& record) {
-  GMP::QuadTreeIteratorC* iterator = searchOf(job, state);
-  if (!iterator) {
+  SpatialSearch* search = searchOf(job, state);
+  if (!search) {
     return Status::noMoreRecords;
   }
   if (sequence == KV7_SEQUENCE::First) {
-    iterator->Reset();
+    search->iterator.Reset();
   }
   const bool testsAreas = meetsOthers(filtersOf(job).features.filter);
   IDX_READBRACKET reading(job.file(featureClass()));
   ScanCounter counter(scanAllowance);
   bool isUsedUp = false;
   GMP::QuadTreeObjectC object;
-  while (iterator->Next(object) == 0) {
+  Status status = Status::ok;
+  while ((status = search->next(job, object)) == Status::ok) {
     // One that cannot be read must not hide those behind it.
-    const Status status =
-        KV7_ReadByKey(job, KV7_RECTYPE::Feature, object.GetObjectID(), record, true);
+    status = KV7_ReadByKey(job, KV7_RECTYPE::Feature, object.GetObjectID(), record, true);
     if (status == Status::noMemory) {
       return status;
     }
@@ -60,7 +60,7 @@ Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequen
       return Status::scanAllowanceUsed;
     }
   }
-  return Status::noMoreRecords;
+  return status == Status::noMemory ? status : Status::noMoreRecords;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <new>
 
+#include "geometry/access.h"
 #include "geometry/bytes.h"
 #include "platform/file.h"
 #include "storage_library/jobs/call.h"
@@ -410,6 +411,25 @@ Status SpatialIndex::closest(int tree, std::uint32_t types, const GMP::EnvelopeC
   return search(tree, [&](GMP::QuadTreeC& in) {
     return in.GetClosestObjects(types, envelope, point, iterator);
   });
+}
+
+Status SpatialIndex::next(int tree, GMP::QuadTreeIteratorC& iterator,
+                          GMP::QuadTreeObjectC& object) {
+  for (bool isAgain = false;; isAgain = true) {
+    if (!trees_[tree] || isAgain) {
+      if (Status status = prepare(tree); status != Status::ok) {
+        return status;
+      }
+    }
+    ResultT result = geometry::Access::goOn(iterator, *trees_[tree]);
+    if (result >= 0) {
+      result = iterator.Next(object);
+    }
+    if (result >= 0 || result == GMP::OutOfMemory || isAgain) {
+      return result > 0 ? Status::noMoreRecords : statusOf(result);
+    }
+    needsBuilding_ = true;  // a damaged node
+  }
 }
 
 // ---- The end

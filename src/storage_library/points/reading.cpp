@@ -117,14 +117,13 @@ public:
   }
 
   /// The next one of a search on the map.
-  Status readFromMap(GMP::QuadTreeIteratorC& iterator, KV7_SEQUENCE sequence,
-                     StoredRecord& record) {
+  Status readFromMap(SpatialSearch& search, KV7_SEQUENCE sequence, StoredRecord& record) {
     if (sequence == KV7_SEQUENCE::First) {
-      iterator.Reset();
+      search.iterator.Reset();
     }
     GMP::QuadTreeObjectC object;
     bool isUsedUp = false;
-    while (iterator.Next(object) == 0) {
+    while (search.next(job_, object) == Status::ok) {
       file_.currentRecord = object.GetObjectID();
       // One that cannot be read must not hide those behind it.
       Status status = fetch(record);
@@ -478,8 +477,8 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
   Status status = Status::noMoreRecords;
 
   if (index == mapIndex) {
-    if (GMP::QuadTreeIteratorC* iterator = searchOf(job, state)) {
-      status = reader.readFromMap(*iterator, sequence, record);
+    if (SpatialSearch* search = searchOf(job, state)) {
+      status = reader.readFromMap(*search, sequence, record);
     }
     if (!isDelivered(status)) {
       setCurrentIndex(job, pointClass(), indexBefore);

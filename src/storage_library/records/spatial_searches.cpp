@@ -37,6 +37,10 @@ SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
   return query;
 }
 
+Status SpatialSearch::next(Job& job, GMP::QuadTreeObjectC& object) {
+  return job.spatialIndex().next(tree, iterator, object);
+}
+
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {
   SpatialSearches& searches = searchesOf(job);
   if (searches.running.size() == 0xFFFF) {
@@ -45,7 +49,8 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
   do {
     ++searches.last;
   } while (searches.last == 0 || searches.running.count(searches.last) != 0);
-  GMP::QuadTreeIteratorC& iterator = searches.running[searches.last];
+  auto& [tree, iterator] = searches.running[searches.last];
+  tree = query.tree;
   const Status status =
       query.closestTo ? job.spatialIndex().closest(query.tree, query.types, query.envelope,
                                                    *query.closestTo, iterator)
@@ -58,7 +63,7 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
   return Status::ok;
 }
 
-GMP::QuadTreeIteratorC* searchOf(Job& job, const KV7_ITERATORSTATE& state) {
+SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state) {
   SpatialSearches& searches = searchesOf(job);
   const auto found = searches.running.find(state.search);
   return found == searches.running.end() ? nullptr : &found->second;

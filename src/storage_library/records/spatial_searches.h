@@ -17,8 +17,16 @@ namespace surveyjob::storage {
 /// The index of an iteration state that stands for the map.
 inline constexpr std::uint16_t mapIndex = 9;
 
+struct SpatialSearch {
+  int tree = noTree;
+  GMP::QuadTreeIteratorC iterator;
+
+  /// noMoreRecords: that was all.
+  Status next(Job& job, GMP::QuadTreeObjectC& object);
+};
+
 struct SpatialSearches {
-  std::map<std::uint16_t, GMP::QuadTreeIteratorC> running;  // by number, from 1
+  std::map<std::uint16_t, SpatialSearch> running;  // by number, from 1
   std::uint16_t last = 0;
 };
 
@@ -39,6 +47,6 @@ SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
 /// Begins a search; the state names it. On a failure there is none.
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state);
 /// The search that a state names; null when there is none.
-GMP::QuadTreeIteratorC* searchOf(Job& job, const KV7_ITERATORSTATE& state);
+SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state);
 
 }  // namespace surveyjob::storage
