@@ -89,8 +89,8 @@ public:
   Status closest(int tree, std::uint32_t types, const GMP::EnvelopeC& envelope,
                  const GMP::Point3DC& point, GMP::QuadTreeIteratorC& iterator);
 
-  /// The next object of such a search. It goes on when the index was built anew meanwhile, or has to
-  /// be now. noMoreRecords: that was all.
+  /// The next object of such a search. It goes on when the index was built anew meanwhile, or has
+  /// to be now. noMoreRecords: that was all.
   Status next(int tree, GMP::QuadTreeIteratorC& iterator, GMP::QuadTreeObjectC& object);
 
   /// Makes a tree ready for use: loads it, makes it, or builds the whole index. invalidData: there
