@@ -56,6 +56,9 @@ public:
     if (found == places_.end()) {
       return false;
     }
+    if (from == to) {
+      return true;
+    }
     const auto place = found->second;
     if (!places_.emplace(to, place).second) {  // it stands elsewhere already
       order_.erase(place);
