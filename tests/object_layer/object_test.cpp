@@ -133,8 +133,12 @@ TEST_F(Objects, References) {
   // A reference to an object that is gone is as good as none.
   note->setNext(toFresh);
   d_ObjectC::deleteObject(fresh);
-  EXPECT_TRUE(toFresh.is_null());
+  EXPECT_EQ(toFresh.ptr(), nullptr);
   EXPECT_EQ(note->getNext().ptr(), nullptr);
+  auto* const unsaved = createObject<NoteC>(&job.database);
+  const d_RefC<NoteC> toUnsaved(unsaved);
+  d_ObjectC::deleteObject(unsaved);
+  EXPECT_TRUE(toUnsaved.is_null());
   transaction.commit();
   EXPECT_EQ(errorOf([&] { toNote.ptr(); }), 20047u);
 }

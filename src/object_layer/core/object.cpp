@@ -154,9 +154,6 @@ void d_ObjectC::completeImage(d_ObjectC&) const {}
 void d_ObjectC::deleteObject(d_ObjectC* object) {
   if (object != nullptr && object->id_.isStored()) {
     d_TransactionC::currentChangeable().deleteStored(*object);
-    if (object->trace_ != nullptr) {
-      object->trace_->id.clear();
-    }
   }
   discard(object);
 }
