@@ -36,9 +36,9 @@ public:
 private:
   std::uint32_t upTo(std::uint32_t end) { return static_cast<std::uint32_t>(random_() % end); }
   std::uint32_t anyNote() {
-    return notes_.empty() ? 0
-                          : std::next(notes_.begin(), upTo(static_cast<std::uint32_t>(notes_.size())))
-                                ->first;
+    return notes_.empty()
+               ? 0
+               : std::next(notes_.begin(), upTo(static_cast<std::uint32_t>(notes_.size())))->first;
   }
 
   void change() {
