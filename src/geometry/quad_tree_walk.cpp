@@ -27,7 +27,9 @@ public:
     last_.reset();
     version_ = 0;
   }
-  bool isIn(const std::shared_ptr<QuadTree>& tree) const override { return owner_.lock() == tree; }
+  bool isIn(const std::shared_ptr<QuadTree>& tree) const override {
+    return !owner_.owner_before(tree) && !tree.owner_before(owner_);
+  }
   std::unique_ptr<QuadTreeWalk> in(const std::shared_ptr<QuadTree>& tree) const override {
     auto walk = make(tree, query_);
     static_cast<Walk&>(*walk).last_ = last_;

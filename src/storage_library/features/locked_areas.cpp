@@ -15,8 +15,7 @@ public:
   /// `end` is where the old segment ends now.
   void follow(const GMP::SegmentC& segment, const SurveyPoint& end) {
     if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(&segment)) {
-      const auto middle = arc->GetMidPoint();
-      if (middle) {
+      if (const Vertex middle = middleOf(*arc)) {
         followThreePoints(points_.of(*middle), end);
       } else {
         followArc(*arc, end);
@@ -36,17 +35,12 @@ public:
 
   /// Closes a ring that has lost the corner where it began.
   void close() {
-    GMP::RefCountPtrC<GMP::SegmentC> first;
-    GMP::RefCountPtrC<GMP::SegmentC> last;
-    const std::uint32_t count = ring_.GetSegmentCount();
-    if (count == 0) {
+    if (ring_.IsEmpty()) {
       return;
     }
-    check(ring_.GetSegment(0, first));
-    check(ring_.GetSegment(count - 1, last));
-    const auto from = last->GetToPoint();
-    const auto to = first->GetFromPoint();
-    if (*made(from.get()) != *made(to.get())) {
+    const Vertex from = endOf(*segmentOf(ring_, ring_.GetSegmentCount() - 1));
+    const Vertex to = startOf(*segmentOf(ring_, 0));
+    if (*from != *to) {
       addLine(*from, *to);
     }
   }
@@ -133,10 +127,9 @@ void update(SurveyPoints& points, GMP::RingC& ring) {
     const GMP::RingC old = ring;
     ring.RemoveAllSegments();
     RingPen pen(points, ring);
-    GMP::RefCountPtrC<GMP::SegmentC> segment;
-    for (std::uint32_t i = 0; old.GetSegment(i, segment) >= 0; ++i) {
-      pen.startAt(points.of(*made(segment->GetFromPoint().get())));
-      pen.follow(*segment, points.of(*made(segment->GetToPoint().get())));
+    for (std::uint32_t i = 0; const Segment segment = segmentOf(old, i); ++i) {
+      pen.startAt(points.of(*startOf(*segment)));
+      pen.follow(*segment, points.of(*endOf(*segment)));
     }
     pen.close();
   }

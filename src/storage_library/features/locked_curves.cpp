@@ -2,7 +2,7 @@
 // with the coordinates that they have.
 #include <surveyjob/records.h>
 
-#include "storage_library/features/survey_points.h"
+#include "storage_library/features/locked_geometry.h"
 
 using namespace surveyjob::storage;
 
@@ -15,17 +15,14 @@ public:
       : points_(job, nullptr), path_(path), index_(index) {}
 
   GMP::ResultT straightenArc() {
-    GMP::RefCountPtrC<GMP::SegmentC> segment;
-    if (path_.GetSegment(index_, segment) < 0) {
-      return GMP::Failed;
-    }
+    const Segment segment = segmentOf(path_, index_);
     const auto* arc = dynamic_cast<const GMP::CircularArcC*>(segment.get());
-    const auto middle = arc ? arc->GetMidPoint() : nullptr;
+    const Vertex middle = arc ? middleOf(*arc) : nullptr;
     if (!middle || !path_.GetSpatialReference()) {
       return GMP::Failed;
     }
-    const auto from = arc->GetFromPoint();
-    const auto to = arc->GetToPoint();
+    const Vertex from = startOf(*arc);
+    const Vertex to = endOf(*arc);
     const bool isWhole = isPresent(*from) && isPresent(*middle) && isPresent(*to);
     if (isWhole || hasFailed_) {
       return hasFailed_ ? GMP::Failed : 0;
@@ -35,10 +32,7 @@ public:
   }
 
   GMP::ResultT shortenCurve() {
-    GMP::RefCountPtrC<GMP::SegmentC> segment;
-    if (path_.GetSegment(index_, segment) < 0) {
-      return GMP::Failed;
-    }
+    const Segment segment = segmentOf(path_, index_);
     auto* curve = dynamic_cast<GMP::MultipointCurveC*>(segment.get());
     if (!curve || !path_.GetSpatialReference()) {
       return GMP::Failed;
@@ -51,8 +45,8 @@ public:
         isChanged = true;
       }
     }
-    const auto from = curve->GetFromPoint();
-    const auto to = curve->GetToPoint();
+    const Vertex from = startOf(*curve);
+    const Vertex to = endOf(*curve);
     const bool startsInPoint = isPresent(*from);
     const bool endsInPoint = isPresent(*to);
     if (hasFailed_) {

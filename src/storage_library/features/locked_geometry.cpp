@@ -11,19 +11,40 @@ namespace {
 constexpr int threePoints = 4;
 constexpr int centre = 1;
 
+Vertex madeVertex(Vertex vertex) {
+  made(vertex.get());
+  return vertex;
+}
+
 }  // namespace
 
+Segment segmentOf(const GMP::PathC& path, std::uint32_t index) {
+  Segment segment;
+  if (path.GetSegment(index, segment) == GMP::OutOfMemory) {
+    throw std::bad_alloc();
+  }
+  return segment;
+}
+
+Vertex startOf(const GMP::SegmentC& segment) {
+  return madeVertex(segment.GetFromPoint());
+}
+
+Vertex endOf(const GMP::SegmentC& segment) {
+  return madeVertex(segment.GetToPoint());
+}
+
+Vertex middleOf(const GMP::CircularArcC& arc) {
+  return arc.GetOriginalFormat() == threePoints ? madeVertex(arc.GetMidPoint()) : nullptr;
+}
+
 bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path) {
-  const auto hasMoved = [&](const GMP::RefCountPtrC<GMP::Point3DC>& vertex) {
-    if (!vertex) {
-      return true;
-    }
+  const auto hasMoved = [&](const Vertex& vertex) {
     const SurveyPoint& now = points.of(*vertex);
     return !now.isUsable() || now.point != *vertex;
   };
-  GMP::RefCountPtrC<GMP::SegmentC> segment;
-  for (std::uint32_t i = 0; path.GetSegment(i, segment) >= 0; ++i) {
-    if ((i == 0 && hasMoved(segment->GetFromPoint())) || hasMoved(segment->GetToPoint())) {
+  for (std::uint32_t i = 0; const Segment segment = segmentOf(path, i); ++i) {
+    if ((i == 0 && hasMoved(startOf(*segment))) || hasMoved(endOf(*segment))) {
       return true;
     }
     if (const auto* curve = dynamic_cast<const GMP::MultipointCurveC*>(segment.get())) {
@@ -35,9 +56,9 @@ bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path) {
         }
       }
     } else if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(segment.get())) {
-      const std::int32_t format = arc->GetOriginalFormat();
-      if ((format == threePoints && hasMoved(arc->GetMidPoint())) ||
-          (format == centre && hasMoved(arc->GetCenterPoint()))) {
+      const Vertex middle = middleOf(*arc);
+      if ((middle && hasMoved(middle)) ||
+          (arc->GetOriginalFormat() == centre && hasMoved(madeVertex(arc->GetCenterPoint())))) {
         return true;
       }
     }
@@ -75,10 +96,9 @@ bool makeArc(const GMP::CircularArcC& like, const SurveyPoint& from, const Surve
   if (like.GetOriginalFormat() != centre) {
     return arc.Create(from.point, to.point, like.GetRadius(), like.IsClockwise()) >= 0;
   }
-  const auto vertex = like.GetCenterPoint();
-  const SurveyPoint* middle = vertex ? &points.of(*vertex) : nullptr;
-  return middle && middle->isUsable() &&
-         arc.Create(from.point, to.point, middle->point, like.IsClockwise(), tolerance) >= 0;
+  const SurveyPoint& middle = points.of(*madeVertex(like.GetCenterPoint()));
+  return middle.isUsable() &&
+         arc.Create(from.point, to.point, middle.point, like.IsClockwise(), tolerance) >= 0;
 }
 
 Status updateLockedGeometry(Job& job, GMP::MultipointC& group) {

@@ -18,13 +18,24 @@ Status updateLockedGeometry(Job& job, GMP::Polyline2DC& line);
 Status updateLockedGeometry(Job& job, GMP::Area2DC& area);
 Status updateLockedGeometry(Job& job, GMP::RingC& ring);
 
-// ---- What these are made of
+// ---- What these are made of. All of it raises std::bad_alloc: what the geometry library leaves
+// null for want of memory must not pass for a part that a geometry does not have.
+
+using Segment = GMP::RefCountPtrC<GMP::SegmentC>;
+using Vertex = GMP::RefCountPtrC<GMP::Point3DC>;
+
+/// Null behind the last one.
+Segment segmentOf(const GMP::PathC& path, std::uint32_t index);
+Vertex startOf(const GMP::SegmentC& segment);
+Vertex endOf(const GMP::SegmentC& segment);
+/// The point in the middle of an arc that was made of three; null for any other.
+Vertex middleOf(const GMP::CircularArcC& arc);
 
 /// Whether a point of a path is not where the path has it.
 bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path);
 /// The points between the ends of a curve.
 std::vector<const SurveyPoint*> pointsOf(const GMP::MultipointCurveC& curve, SurveyPoints& points);
-/// A curve with these ends. Raises std::bad_alloc.
+/// A curve with these ends.
 GMP::MultipointCurveC makeCurve(std::uint32_t subType, const GMP::Point3DC& from,
                                 const std::vector<const SurveyPoint*>& between,
                                 const GMP::Point3DC& to);

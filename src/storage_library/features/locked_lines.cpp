@@ -18,17 +18,16 @@ public:
   LinePen(SurveyPoints& points, GMP::Polyline2DC& line) : points_(points), line_(line) {}
 
   void follow(const GMP::PathC& path) {
-    GMP::RefCountPtrC<GMP::SegmentC> segment;
-    GMP::RefCountPtrC<GMP::SegmentC> following;
-    if (path.GetSegment(0, segment) < 0) {
+    Segment segment = segmentOf(path, 0);
+    if (!segment) {
       return;
     }
-    start_ = &points_.of(*made(segment->GetFromPoint().get()));
+    start_ = &points_.of(*startOf(*segment));
     isCarried_ = false;
     for (std::uint32_t next = 1; segment; ++next) {
-      following = nullptr;
-      hasNext_ = path.GetSegment(next, following) >= 0;
-      end_ = &points_.of(*made(segment->GetToPoint().get()));
+      const Segment following = segmentOf(path, next);
+      hasNext_ = static_cast<bool>(following);
+      end_ = &points_.of(*endOf(*segment));
       carries_ = false;
       if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(segment.get())) {
         followArc(*arc);
@@ -59,8 +58,11 @@ private:
 
   /// Whether the new line already ends in the start of the segment.
   bool endsInStart() const {
-    const auto end = line_.GetToPoint();
-    return end && end->GetVertex().GetID() == start_->point.GetVertex().GetID();
+    if (line_.GetSegmentCount() == 0) {
+      return false;
+    }
+    const Vertex end = line_.GetToPoint();
+    return made(end.get())->GetVertex().GetID() == start_->point.GetVertex().GetID();
   }
   void addStartAlone() {
     if (!endsInStart()) {
@@ -88,8 +90,7 @@ private:
   }
 
   void followArc(const GMP::CircularArcC& old) {
-    const auto vertex = old.GetMidPoint();
-    if (vertex) {
+    if (const Vertex vertex = middleOf(old)) {
       const SurveyPoint& middle = points_.of(*vertex);
       if (start_->isUsable()) {
         followArcFromStart(middle);

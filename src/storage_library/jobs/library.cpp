@@ -22,7 +22,7 @@ Job* Library::findJob(short handle) {
   return nullptr;
 }
 
-Job* Library::findJob(const std::string& directory, const std::string& fileName) {
+Job* Library::findJob(std::string_view directory, std::string_view fileName) {
   for (const std::unique_ptr<Job>& job : jobs) {
     if (job->handle != 0 && job->directory == directory && job->project.name == fileName) {
       return job.get();

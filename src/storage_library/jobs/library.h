@@ -30,7 +30,7 @@ struct Library {
 
   Job* findJob(short handle);
   /// An open job by its directory and file name.
-  Job* findJob(const std::string& directory, const std::string& fileName);
+  Job* findJob(std::string_view directory, std::string_view fileName);
   /// The shared coordinate systems of a directory, null when they were not used yet.
   Job* findCoordinateSystems(const std::string& directory);
   short newHandle() const;

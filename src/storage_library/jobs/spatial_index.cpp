@@ -337,23 +337,23 @@ Status SpatialIndex::change(int tree, const Action& action, Action undo) {
   if (status == Status::ok) {
     status = mark();
   }
-  if (status == Status::ok) {
-    status = statusOf(action(*trees_[tree]));
-    if (status == Status::invalidData) {
-      // A damaged node is no reason to refuse a record. When this call is over, the records tell
-      // all that it changes.
-      needsBuilding_ = true;
-      damagedIn_ = Call::current();
-      return Status::ok;
-    }
+  if (status != Status::ok) {
+    return status;
   }
-  if (status == Status::ok) {
-    job_.onFailure([this, tree, undo = std::move(undo)] {
-      const bool isInDoubt = job_.isInDoubt(pointFile) || job_.isInDoubt(featureFile);
-      if (isInDoubt || !trees_[tree] || undo(*trees_[tree]) != 0) {
-        needsBuilding_ = true;
-      }
-    });
+  // First, since there may be no memory for it. Nothing happens where nothing was changed.
+  job_.onFailure([this, tree, undo = std::move(undo)] {
+    const bool isInDoubt = job_.isInDoubt(pointFile) || job_.isInDoubt(featureFile);
+    if (isInDoubt || !trees_[tree] || undo(*trees_[tree]) != 0) {
+      needsBuilding_ = true;
+    }
+  });
+  status = statusOf(action(*trees_[tree]));
+  if (status == Status::invalidData) {
+    // A damaged node is no reason to refuse a record. When this call is over, the records tell all
+    // that it changes.
+    needsBuilding_ = true;
+    damagedIn_ = Call::current();
+    return Status::ok;
   }
   return status;
 }

@@ -1,0 +1,140 @@
+// Memory that runs out: each allocation of a call fails once.
+#include <cstdlib>
+#include <functional>
+#include <new>
+
+#include "storage_library/feature_support.h"
+
+/// The number of the allocation that is to fail, counted down; 0: none.
+long failAtAllocation = 0;
+
+#ifndef __SANITIZE_ADDRESS__  // which has its own
+
+namespace {
+
+[[gnu::noinline]] void* allocate(std::size_t size) {
+  const bool fails = failAtAllocation > 0 && --failAtAllocation == 0;
+  return fails ? nullptr : std::malloc(size == 0 ? 1 : size);
+}
+[[gnu::noinline]] void release(void* block) {
+  std::free(block);
+}
+
+}  // namespace
+
+void* operator new(std::size_t size) {
+  void* block = allocate(size);
+  if (!block) {
+    throw std::bad_alloc();
+  }
+  return block;
+}
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+  return allocate(size);
+}
+void operator delete(void* block) noexcept {
+  release(block);
+}
+void operator delete(void* block, std::size_t) noexcept {
+  release(block);
+}
+void operator delete(void* block, const std::nothrow_t&) noexcept {
+  release(block);
+}
+
+#endif
+
+namespace surveyjob::test {
+namespace {
+
+class MemoryRunsOut : public FeatureTest {
+protected:
+  /// Calls `work` until no allocation of it has failed; gives how often it ran out of memory.
+  static int failEach(const std::function<short()>& work, const std::function<void(short)>& check) {
+    int failures = 0;
+    bool isDone = false;
+    for (long allocation = 1; !isDone; ++allocation) {
+      SCOPED_TRACE(allocation);
+      failAtAllocation = allocation;
+      const short status = work();
+      isDone = std::exchange(failAtAllocation, 0) != 0;
+      EXPECT_TRUE(status == KV7_OK || status == KV7_NO_MEMORY) << status;
+      failures += status == KV7_OK ? 0 : 1;
+      check(status);
+    }
+    return failures;
+  }
+};
+
+// A part of a line that there was no memory to read is not a part that it does not have.
+TEST_F(MemoryRunsOut, LockedLinesStayWhole) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP();
+#endif
+  addPoints();
+  const std::string drawing = "A-B B(C)D D{EF}G G[Z]H H<>A";
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  const GMP::RefCountPtrC<GMP::Area2DC> area = new GMP::Area2DC(referenceOf(3, 1).get());
+  draw(*line, drawing);
+  draw(*area, drawing);
+  const std::uint32_t numbers[] = {addFeature("line", line.get(), 4),
+                                   addFeature("area", area.get(), 4)};
+  for (const char* letter = letters; *letter != 0; ++letter) {
+    setPoint(*letter, 7);
+  }
+  for (const std::uint32_t number : numbers) {
+    KV7_FEATURE found;
+    Geometry geometry;
+    const int failures = failEach(
+        [&] {
+          const long allocation = std::exchange(failAtAllocation, 0);
+          found = read(number);
+          geometry = nullptr;
+          failAtAllocation = allocation;
+          return found.GetGeometry(geometry);
+        },
+        [&](short status) {
+          if (status != KV7_OK) {
+            EXPECT_TRUE(found.GetData()->stream);
+          } else if (const auto* path = dynamic_cast<const GMP::Polyline2DC*>(geometry.get())) {
+            EXPECT_EQ(textOf(*path, 7), drawing);
+          } else {
+            EXPECT_EQ(textOf(dynamic_cast<const GMP::Area2DC&>(*geometry), 7), drawing);
+          }
+        });
+    EXPECT_GT(failures, 50);
+  }
+}
+
+TEST_F(MemoryRunsOut, AFailedChangeLeavesFeatureAndMap) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP();
+#endif
+  const std::uint32_t number = addFeature("line", longLine(largeLine, 1).get());
+  const KV7_FILTERRECTANGLE before = area(0, 1, 1, 1);
+  ASSERT_EQ(onMap(job, before).size(), 1U);
+  const auto next = longLine(largeLine, 2);
+  KV7_FEATURE changed = read(number);
+  const int failures = failEach(
+      [&] {
+        changed.SetGeometry(next.get());
+        return KV7_Update(job, changed, 0);
+      },
+      [&](short status) {
+        const Geometry geometry = geometryOf(read(number));
+        const auto& line = dynamic_cast<const GMP::Polyline2DC&>(*geometry);
+        EXPECT_EQ(line.GetSegmentCount(), largeLine - 1U);
+        const bool isOld = line.GetToPoint()->GetVertex().GetY() == 1;
+        EXPECT_TRUE(status == KV7_OK ? !isOld : isOld);
+        EXPECT_EQ(onMap(job, before).size(), isOld ? 1U : 0U);
+        if (!isOld) {  // an allocation that is not needed: go on from the same place
+          KV7_FEATURE back = read(number);
+          back.SetGeometry(longLine(largeLine, 1).get());
+          ASSERT_EQ(KV7_Update(job, back, 0), KV7_OK);
+        }
+      });
+  EXPECT_GT(failures, 50);
+}
+
+}  // namespace
+}  // namespace surveyjob::test
