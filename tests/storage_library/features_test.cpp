@@ -1,5 +1,6 @@
 // Features with their geometries: stored, read, found, changed and deleted; what a failing disk
 // leaves; and what the filter lets pass.
+#include <bit>
 #include <functional>
 #include <random>
 
@@ -544,6 +545,29 @@ TEST_F(Features, ADyingRecordFileLeavesAWholeGeometry) {
     height = now;
   }
   EXPECT_GT(deaths, 2);
+}
+
+TEST_F(Features, ADamagedRecordHidesNoOther) {
+  constexpr std::size_t all = 20;
+  for (std::size_t i = 0; i < all; ++i) {
+    addFeature("F" + std::to_string(10 + i), longLine(2, 1'000.5 + static_cast<double>(i)).get());
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X16";
+  Bytes bytes = getFile(path);
+  const auto height = std::bit_cast<std::array<char, 8>>(1'005.5);  // near the end of a record
+  const auto place = std::find_end(bytes.begin(), bytes.end(), height.begin(), height.end());
+  ASSERT_NE(place, bytes.end());
+  ++place[18];  // the record's checksum tells only what its last bytes are
+  putFile(path, bytes);
+  const short handle = open("Job");
+  for (const bool isFiltered : {false, true}) {
+    ASSERT_EQ(KV7_SetFilter(handle, KV7_FEATUREFILTER()), KV7_OK);
+    ASSERT_EQ(KV7_SetFeatureFilterActive(handle, isFiltered), KV7_OK);
+    for (const auto key : {KV7_KEYTYPE::FeatureNumber, KV7_KEYTYPE::FeatureId}) {
+      EXPECT_EQ(walk(handle, key).size(), all - 1);
+    }
+  }
 }
 
 TEST_F(Features, ADamagedPartCostsOnlyItsOwnGeometry) {

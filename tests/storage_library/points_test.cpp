@@ -445,6 +445,38 @@ TEST_F(Points, WalksMeetWhatTheFilterAccepts) {
   }
 }
 
+TEST_F(Points, ADamagedRecordHidesNoOther) {
+  for (int i = 10; i < 30; ++i) {
+    KV7_PNTCOORD point;
+    point.info = info("P" + std::to_string(i));
+    point.coord = coordinate(0, '#', i);
+    std::string blob = "blob" + std::to_string(i);  // its end is that of the record
+    point.coord.blob = blob.data();
+    point.coord.blobSize = static_cast<std::uint16_t>(blob.size());
+    ASSERT_EQ(KV7_Add(job, point, nullptr, nullptr), KV7_OK);
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X01";
+  Bytes bytes = getFile(path);
+  const std::string mark = "blob15";
+  const auto place = std::search(bytes.begin(), bytes.end(), mark.begin(), mark.end());
+  ASSERT_NE(place, bytes.end());
+  *place = 'x';
+  putFile(path, bytes);
+  const short handle = open("Job");
+  for (const auto key : {byId, byNumber}) {
+    KV7_PNTCOORD point;
+    KV7_ITERATORSTATE state;
+    (void)KV7_Find(handle, point, state, key, GreaterOrEqual, 0);
+    int found = 0;
+    for (auto next = First; KV7_Read(handle, point, state, next, 0) == KV7_OK; next = Next) {
+      ++found;
+      EXPECT_EQ(KV7_FreeBlobMemory(handle, point), KV7_OK);
+    }
+    EXPECT_EQ(found, 19);
+  }
+}
+
 TEST_F(Points, MainCoordinatesOnly) {
   const std::uint32_t a = addInfo("A");  // without coordinates
   const std::uint32_t b = addInfo("B");

@@ -99,10 +99,11 @@ public:
       if (isOutside() || (index_ == pointIdIndex && !goToKind(isForward(sequence)))) {
         break;
       }
-      if (fetch(record) != Status::ok) {
-        break;
+      const Status fetched = fetch(record);
+      if (fetched == Status::noMemory) {
+        return fetched;
       }
-      if (!hasPart(record)) {
+      if (fetched != Status::ok || !hasPart(record)) {  // damaged ones must not hide those behind
         continue;
       }
       const Status status = accept(record);

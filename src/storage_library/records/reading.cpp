@@ -76,33 +76,35 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   if (position(job, row, last, state, sequence) != Status::ok) {
     return Status::noMoreRecords;
   }
-  const FilterRules* filter = recordRules(row.id).filter;
   const RecordFilters& filters = filtersOf(job);
-  if (!filter || !filter->isOn(filters)) {
-    return fetch(job, row, true, record);
+  const FilterRules* filter = recordRules(row.id).filter;
+  if (filter && !filter->isOn(filters)) {
+    filter = nullptr;
   }
   const int index = job.currentIndex(row.id);
   ScanCounter counter(scanAllowance);
+  bool isUsedUp = false;
   for (;;) {
     // The current record may be read without its index standing on it.
-    if (sequence == KV7_SEQUENCE::Current ||
+    if (!filter || sequence == KV7_SEQUENCE::Current ||
         filter->acceptsKey(filters, index, IDX_CurrentKey(file, index))) {
       const Status status = fetch(job, row, true, record);
-      if (status == Status::ok && filter->accepts(job, record)) {
-        return Status::ok;
-      }
-      // A damaged code descriptor is passed over.
-      if (status != Status::ok && row.id != KV7_RECTYPE::CodeDescriptor) {
+      if (status == Status::noMemory ||
+          (status == Status::ok && (!filter || filter->accepts(job, record)))) {
         return status;
       }
     } else if (filter->endsAt &&
                filter->endsAt(filters, index, IDX_CurrentKey(file, index), onwards(sequence))) {
       return Status::noMoreRecords;
     }
-    if (counter.isUsedUp()) {
+    isUsedUp |= counter.isUsedUp();
+    if (isUsedUp) {
       const Status status = fetch(job, row, row.id != KV7_RECTYPE::Application, record);
-      return status == Status::ok ? Status::scanAllowanceUsed : status;
+      if (status != Status::noMoreRecords) {
+        return status == Status::ok ? Status::scanAllowanceUsed : status;
+      }
     }
+    // A damaged record must not hide those behind it.
     if (sequence == KV7_SEQUENCE::Current ||
         KV7_StepByIndex(job, row, onwards(sequence)) != Status::ok) {
       return Status::noMoreRecords;
