@@ -196,8 +196,10 @@ TEST_F(Searching, ByNameAndTime) {
   }
   add(KV7_REFELLIPS{0, 4, 0, "Clarke"});
   Iteration<KV7_REFELLIPS> ellipsoids{job};
-  ASSERT_EQ(ellipsoids.find({0, 2, 0, "Bessel"}, EllipsoidNameTime, Equal), KV7_OK);
-  EXPECT_EQ(ellipsoids.record.modificationTime, 2);
+  for (const KV7_COMPTYPE comparison : {Equal, GreaterOrEqual, LessOrEqual}) {
+    ASSERT_EQ(ellipsoids.find({0, 2, 0, "Bessel"}, EllipsoidNameTime, comparison), KV7_OK);
+    EXPECT_EQ(ellipsoids.record.modificationTime, 2);
+  }
   EXPECT_EQ(ellipsoids.find({0, 4, 0, "Bessel"}, EllipsoidNameTime, Equal), KV7_NOT_FOUND);
 }
 

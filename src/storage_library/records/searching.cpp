@@ -117,7 +117,7 @@ private:
       if (time == wanted) {
         return Status::ok;
       }
-      if (KV7_StepByIndex(job_, row_, onwards(comparison_)) != Status::ok ||
+      if (KV7_StepByIndex(job_, row_, KV7_SEQUENCE::Next) != Status::ok ||
           !IDX_StandsOnKey(file_, key_.index, wanted_.bytes)) {
         return Status::notFound;
       }
