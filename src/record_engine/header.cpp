@@ -87,4 +87,10 @@ bool Header::sameButForCount(const Header& other) const {
   return std::memcmp(bytes + 4, other.bytes + 4, size - 4) == 0;
 }
 
+bool Header::sameButForNumbers(const Header& other) const {
+  Header numbered = other;
+  numbered.set(nextSerial, (*this)[nextSerial]);
+  return sameButForCount(numbered);
+}
+
 }  // namespace surveyjob::engine

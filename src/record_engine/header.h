@@ -81,6 +81,8 @@ public:
   bool accept();
   /// Whether two headers differ in nothing but the update count.
   bool sameButForCount(const Header& other) const;
+  /// The same, but the next serial may differ, too.
+  bool sameButForNumbers(const Header& other) const;
 
   std::uint8_t bytes[size] = {};
 };

@@ -222,7 +222,8 @@ const IDX_KEY& IDX_CurrentKey(IDX_FILE& file, int index);
 
 // ---- Values of the header
 
-/// Hands out a record number that no insert will choose by itself.
+/// Hands out a record number that no insert will choose by itself. A file that nobody shares is not
+/// written for that alone: a number that no record has got may come again after a kill.
 surveyjob::engine::Status IDX_NextSerial(IDX_FILE& file, std::uint32_t& number);
 /// The number that is handed out next, and how many numbers of deleted records wait for reuse.
 surveyjob::engine::Status IDX_GetNumbers(IDX_FILE& file, std::uint32_t& next, std::uint32_t& freed);

@@ -50,7 +50,10 @@ Status Pages::finish() {
     return status;
   }
   changed.insert(changed.end(), waiting_.begin(), waiting_.end());
-  if (!changed.empty() || !header.sameButForCount(inFile_)) {
+  // A number that was handed out goes to the file with the next change. Nothing has it before that,
+  // so after a kill it may be handed out again.
+  const bool isSame = alone ? header.sameButForNumbers(inFile_) : header.sameButForCount(inFile_);
+  if (!changed.empty() || !isSame) {
     status = write(std::move(changed));
   }
   if (status != Status::ok) {

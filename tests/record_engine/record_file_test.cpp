@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/file_hook.h"
 #include "record_engine/items.h"
 #include "support/disk.h"
 #include "support/process.h"
@@ -102,6 +103,35 @@ std::uint32_t addItem(IDX_FILE& file, std::uint32_t preset = IDX_NONE) {
 void eraseItem(IDX_FILE& file, std::uint32_t number) {
   file.currentRecord = number;
   EXPECT_EQ(erase(file), Status::ok);
+}
+
+// Who adds many records reserves their numbers before, one by one.
+TEST(RecordNumbers, AreHandedOutWithoutWaitingForTheDisk) {
+  struct Writes : platform::FileHook {
+    Writes() : previous(platform::setFileHook(this)) {}
+    ~Writes() override { platform::setFileHook(previous); }
+    Verdict before(const platform::FileEvent& event) override {
+      count += event.call != platform::FileCall::read ? 1 : 0;
+      return {};
+    }
+    platform::FileHook* previous;
+    int count = 0;
+  };
+  const std::string path = freshPath();
+  IDX_FILE file;
+  ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys), Status::ok);
+  std::uint32_t number = 0;
+  {
+    const Writes writes;
+    for (std::uint32_t expected = 1; expected <= 5; ++expected) {
+      ASSERT_EQ(IDX_NextSerial(file, number), Status::ok);
+      EXPECT_EQ(number, expected);
+    }
+    EXPECT_EQ(writes.count, 0);
+  }
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+  EXPECT_EQ(addItem(file), 6U);
 }
 
 // What older programs and presets have left must not keep anybody from adding records.
