@@ -131,7 +131,7 @@ TEST_F(PointFilter, Values) {
   filter.rectangles[2].rectangle.second.Y = 19;
   EXPECT_FALSE(passes(filter));
   filter.rectangles[0].isSet = 1;
-  filter.rectangles[0].rectangle = {1, 3, 0, {0, 0}, {10, 20}};
+  filter.rectangles[0].rectangle = {1, 3, 0, {10, 0}, {0, 20}};  // the corners in any order
   EXPECT_TRUE(passes(filter));
 }
 
@@ -156,6 +156,8 @@ TEST_F(PointFilter, Codes) {
   filter.codeDescriptorCount = 2;
   filter.codeDescriptors = codes;
   EXPECT_TRUE(passes(filter, PointInfo));
+  point.coord = {};  // a point without a coordinate has codes all the same
+  EXPECT_TRUE(passes(filter));
 }
 
 TEST_F(PointFilter, WhatIsRefused) {

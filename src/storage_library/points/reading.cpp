@@ -1,8 +1,10 @@
 // Finding points, and reading them in order: along an index or along a search on the map, through
 // the point filter. A filter can ask for main coordinates only; then each point is delivered once.
 #include <algorithm>
+#include <optional>
 #include <string>
 
+#include "storage_library/points/key_limits.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/spatial_searches.h"
@@ -28,18 +30,6 @@ GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
   return envelope;
 }
 
-/// Whether a point of a search on the map is in the filter's areas. Of several areas the search
-/// knows only the rectangle around them.
-bool isInAreas(const KV7_PNTFILTER& filter, const KV7_COORD& coord) {
-  GMP::EnvelopeC place;
-  place.Extend(coord.X, coord.Y);
-  return std::ranges::count_if(filter.rectangles, isSet) < 2 ||
-         std::ranges::any_of(filter.rectangles, [&](const KV7_FILTERRECTANGLE& slot) {
-           return isSet(slot) && slot.rectangle.CSysK == coord.CSysK &&
-                  slot.rectangle.DatmK == coord.DatmK && envelopeOf(slot.rectangle).Overlaps(place);
-         });
-}
-
 bool isForward(KV7_SEQUENCE sequence) {
   return onwards(sequence) == KV7_SEQUENCE::Next;
 }
@@ -59,6 +49,9 @@ public:
         filter_.idRangeCount == 0) {
       onlyId_ = idOf(filter_.pointIds[0]);
     }
+    if (isFiltered_) {
+      limits_.emplace(filter_, id, index);
+    }
   }
 
   /// Only points of this id count, along any index.
@@ -77,7 +70,7 @@ public:
     }
     Status status = fetch(record);
     if (status != Status::ok) {
-      return Status::noMoreRecords;
+      return status == Status::noMemory ? status : Status::noMoreRecords;
     }
     if (!hasPart(record) && id_ != KV7_RECTYPE::Point) {
       return Status::notFound;
@@ -92,21 +85,19 @@ public:
       return readMain(sequence, from, record);
     }
     const KV7_SEQUENCE direction = onwards(sequence);
-    bool isThere = index_ == pointIdIndex && !onlyId_.empty() && sequence != direction
-                       ? findEnd(sequence)
-                       : step(sequence);
+    bool isThere = sequence != direction ? findEnd(sequence) : step(sequence);
     for (; isThere; isThere = step(direction)) {
-      if (isOutside() || (index_ == pointIdIndex && !goToKind(isForward(sequence)))) {
+      if (isOutside(sequence) || (index_ == pointIdIndex && !goToKind(direction))) {
         break;
       }
-      const Status fetched = fetch(record);
-      if (fetched == Status::noMemory) {
-        return fetched;
+      Status status = fetch(record);
+      if (status == Status::noMemory) {
+        return status;
       }
-      if (fetched != Status::ok || !hasPart(record)) {  // damaged ones must not hide those behind
+      if (status != Status::ok || !hasPart(record)) {  // damaged ones must not hide those behind
         continue;
       }
-      const Status status = accept(record);
+      status = accept(record);
       if (status != Status::notFound) {
         return status;
       }
@@ -123,6 +114,8 @@ public:
       search.iterator.Reset();
     }
     GMP::QuadTreeObjectC object;
+    // Of several areas the search knows only the rectangle around them.
+    const bool isAroundAreas = std::ranges::count_if(filter_.rectangles, isSet) > 1;
     bool isUsedUp = false;
     while (search.next(job_, object) == Status::ok) {
       file_.currentRecord = object.GetObjectID();
@@ -130,7 +123,8 @@ public:
       Status status = fetch(record);
       const bool isRead = status == Status::ok;
       if (isRead) {
-        status = isInAreas(filter_, dataOf(record).coord) ? accept(record) : Status::notFound;
+        status = !isAroundAreas || isInAreas(filter_, dataOf(record).coord) ? accept(record)
+                                                                            : Status::notFound;
       }
       if (status == Status::ok || status == Status::noMemory) {
         return status;
@@ -188,14 +182,19 @@ private:
     const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
     return idIn(reinterpret_cast<const char*>(key.bytes), key.length);
   }
-  bool isOutside() const {
-    return index_ == pointIdIndex
-               ? !onlyId_.empty() && currentId() != onlyId_
-               : onlyKey_.length != 0 && !IDX_StandsOnKey(file_, index_, onlyKey_.bytes);
+  /// Whether the current entry, and all behind it, cannot count.
+  bool isOutside(KV7_SEQUENCE sequence) const {
+    return (index_ == pointIdIndex
+                ? !onlyId_.empty() && currentId() != onlyId_
+                : onlyKey_.length != 0 && !IDX_StandsOnKey(file_, index_, onlyKey_.bytes)) ||
+           (limits_ && limits_->isBehind(file_, isForward(sequence)));
   }
 
-  /// The first or last entry of the only id that counts.
+  /// The first or last entry that can count.
   bool findEnd(KV7_SEQUENCE sequence) {
+    if (index_ != pointIdIndex || onlyId_.empty()) {
+      return limits_ ? limits_->findEnd(file_, isForward(sequence)) : step(sequence);
+    }
     return isForward(sequence) ? find(onlyId_ + '\n', IDX_COMPARE::greaterOrEqual)
                                : find(onlyId_ + '\v', IDX_COMPARE::less);
   }
@@ -218,9 +217,8 @@ private:
     const bool forward = isForward(sequence);
     bool isThere = sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous
                        ? stepOver(from, forward)
-                   : onlyId_.empty() ? step(sequence)
-                                     : findEnd(sequence);
-    while (isThere && !isOutside()) {
+                       : findEnd(sequence);
+    while (isThere && !isOutside(sequence)) {
       const std::string pointId = currentId();
       if (IDX_CurrentKey(file_, pointIdIndex).bytes[pointId.size()] != '\n') {  // damaged
         isThere = step(onwards(sequence));
@@ -244,7 +242,7 @@ private:
 
   /// Passes over entries of the wrong kinds. With a list of datums a point counts once, where it
   /// has shown all of them.
-  bool goToKind(bool forward) {
+  bool goToKind(KV7_SEQUENCE direction) {
     const bool hasDatums = filter_.datums[0] != 0;
     if (!isFiltered_ || filter_.mainOnly != 0 || (!hasDatums && filter_.classCount == 0)) {
       return true;
@@ -282,10 +280,7 @@ private:
       if (isTaken) {
         return true;
       }
-      if (!step(forward ? KV7_SEQUENCE::Next : KV7_SEQUENCE::Previous)) {
-        return false;
-      }
-      if (isOutside()) {
+      if (!step(direction) || isOutside(direction)) {
         return false;
       }
     }
@@ -299,6 +294,7 @@ private:
   const KV7_PNTFILTER& filter_;
   const bool isFiltered_;
   const bool wantsMain_;
+  std::optional<KeyLimits> limits_;
   std::string onlyId_;  // the only one that is read along the index of ids
   bool staysOnId_ = false;
   IDX_KEY onlyKey_;

@@ -81,13 +81,6 @@ bool hasAcceptedTime(const KV7_PNTFILTER& filter, double time) {
               [&](const KV7_TIMERANGE& range) { return range.from <= time && time <= range.to; }));
 }
 
-bool isInside(const KV7_RECTANGLE& area, const KV7_COORD& coord, bool comparesPlace) {
-  return area.CSysK == coord.CSysK && area.DatmK == coord.DatmK &&
-         coord.coordinateClass != classWithoutPlace &&
-         (!comparesPlace || (area.first.X <= coord.X && coord.X <= area.second.X &&
-                             area.first.Y <= coord.Y && coord.Y <= area.second.Y));
-}
-
 /// The next character of a UTF-8 text.
 const char* behindCharacter(const char* text) {
   ++text;
@@ -98,6 +91,21 @@ const char* behindCharacter(const char* text) {
 }
 
 }  // namespace
+
+bool isInAreas(const KV7_PNTFILTER& filter, const KV7_COORD& coord) {
+  const auto isBetween = [](double a, double value, double b) {
+    return (a <= value && value <= b) || (b <= value && value <= a);
+  };
+  const auto isSet = [](const KV7_FILTERRECTANGLE& slot) { return slot.isSet != 0; };
+  return std::ranges::none_of(filter.rectangles, isSet) ||
+         std::ranges::any_of(filter.rectangles, [&](const KV7_FILTERRECTANGLE& slot) {
+           const KV7_RECTANGLE& area = slot.rectangle;
+           return isSet(slot) && area.CSysK == coord.CSysK && area.DatmK == coord.DatmK &&
+                  coord.coordinateClass != classWithoutPlace &&
+                  isBetween(area.first.X, coord.X, area.second.X) &&
+                  isBetween(area.first.Y, coord.Y, area.second.Y);
+         });
+}
 
 bool matchesPattern(const char* pattern, const char* text) {
   const char* afterStar = nullptr;
@@ -185,8 +193,8 @@ bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point) 
   const std::span codes(filter.codeDescriptors,
                         filter.codeDescriptors ? filter.codeDescriptorCount : 0);
   const std::span groups(filter.codeGroups, filter.codeGroups ? filter.codeGroupCount : 0);
-  if (!hasCode(job, ownerPoint, hasCoordinate ? coord.APntNum : point.info.APntNum, codes,
-               groups)) {
+  const bool isOwner = !hasCoordinate || coord.APntNum == 0;  // there may be no coordinate yet
+  if (!hasCode(job, ownerPoint, isOwner ? point.info.APntNum : coord.APntNum, codes, groups)) {
     return false;
   }
   if (hasInfo && !passesMasks(point.info.InfFlg, filter.positiveInfoMode, filter.positiveInfoMask,
@@ -203,13 +211,8 @@ bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point) 
       !hasAcceptedKinds(filter, coord) || !hasAcceptedTime(filter, coord.Time)) {
     return false;
   }
-  const int index = job.currentIndex(readAs);
-  const bool comparesPlace = index == 1 || index == 3 || index == 4 || index == IDX_RECORDS;
-  const auto isSet = [](const KV7_FILTERRECTANGLE& slot) { return slot.isSet != 0; };
-  return index == spatialIndex || std::ranges::none_of(filter.rectangles, isSet) ||
-         std::ranges::any_of(filter.rectangles, [&](const KV7_FILTERRECTANGLE& slot) {
-           return isSet(slot) && isInside(slot.rectangle, coord, comparesPlace);
-         });
+  // A search on the map has compared the places already.
+  return job.currentIndex(readAs) == spatialIndex || isInAreas(filter, coord);
 }
 
 }  // namespace surveyjob::storage
