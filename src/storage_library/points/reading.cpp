@@ -30,6 +30,13 @@ GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
   return envelope;
 }
 
+/// The index along which all classes of points are read.
+void setIndex(Job& job, std::uint16_t index) {
+  if (job.currentIndex(KV7_RECTYPE::Point) != index) {
+    setCurrentIndex(job, pointClass(), index);
+  }
+}
+
 bool isForward(KV7_SEQUENCE sequence) {
   return onwards(sequence) == KV7_SEQUENCE::Next;
 }
@@ -186,7 +193,7 @@ private:
   bool isOutside(KV7_SEQUENCE sequence) const {
     return (index_ == pointIdIndex
                 ? !onlyId_.empty() && currentId() != onlyId_
-                : onlyKey_.length != 0 && !IDX_StandsOnKey(file_, index_, onlyKey_.bytes)) ||
+                : onlyKey_ && !IDX_StandsOnKey(file_, index_, onlyKey_->bytes)) ||
            (limits_ && limits_->isBehind(file_, isForward(sequence)));
   }
 
@@ -297,7 +304,7 @@ private:
   std::optional<KeyLimits> limits_;
   std::string onlyId_;  // the only one that is read along the index of ids
   bool staysOnId_ = false;
-  IDX_KEY onlyKey_;
+  std::optional<IDX_KEY> onlyKey_;
 };
 
 struct PointKey {
@@ -371,13 +378,10 @@ bool findEntry(Job& job, const PointKey& key, const KV7_PNTCOORD& wanted, KV7_CO
   }
 }
 
-Status finish(Job& job, int index, KV7_SEQUENCE sequence, StoredRecord& record,
-              KV7_ITERATORSTATE& state) {
-  const auto number = static_cast<std::uint16_t>(index);
-  state = {.recordNumber = record.number, .index = number, .search = 0};
-  setCurrentIndex(job, pointClass(), number);
+void finish(Job& job, int index, KV7_SEQUENCE sequence, const StoredRecord& record,
+            KV7_ITERATORSTATE& state) {
+  state = {.recordNumber = record.number, .index = static_cast<std::uint16_t>(index), .search = 0};
   job.pointDirection = sequence;
-  return Status::ok;
 }
 
 }  // namespace
@@ -401,7 +405,7 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
       state = {.recordNumber = 0, .index = mapIndex, .search = 0};
       const Status status = findOnMap(job, state);
       if (status == Status::ok) {
-        setCurrentIndex(job, pointClass(), mapIndex);
+        setIndex(job, mapIndex);
       }
       return status;
     }
@@ -410,7 +414,7 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
   const std::uint16_t indexBefore = job.currentIndex(id);
   // An iteration can begin here although nothing is found.
   state = {.recordNumber = 0, .index = key->index, .search = 0};
-  setCurrentIndex(job, pointClass(), key->index);
+  setIndex(job, key->index);
 
   IDX_FILE& file = job.file(pointFile);
   IDX_READBRACKET reading(file);
@@ -453,10 +457,10 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
     status = goesOn ? reader.read(onwards(comparison), from, record) : Status::notFound;
   }
   if (isDelivered(status)) {
-    (void)finish(job, key->index, KV7_SEQUENCE::Current, record, state);
+    finish(job, key->index, KV7_SEQUENCE::Current, record, state);
     return status;
   }
-  setCurrentIndex(job, pointClass(), indexBefore);
+  setIndex(job, indexBefore);
   return status == Status::noMemory ? status : Status::notFound;
 }
 
@@ -469,7 +473,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
   IDX_FILE& file = job.file(pointFile);
   const std::uint16_t indexBefore = job.currentIndex(id);
   const int index = state.index != 0 ? state.index : indexBefore;
-  setCurrentIndex(job, pointClass(), static_cast<std::uint16_t>(index));
+  setIndex(job, static_cast<std::uint16_t>(index));
   PointReader reader(job, id, index, scanAllowance);
   Status status = Status::noMoreRecords;
 
@@ -478,7 +482,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
       status = reader.readFromMap(*search, sequence, record);
     }
     if (!isDelivered(status)) {
-      setCurrentIndex(job, pointClass(), indexBefore);
+      setIndex(job, indexBefore);
     }
     return status;
   }
@@ -492,7 +496,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     if (id == (index == pointIdIndex ? KV7_RECTYPE::Coordinate : KV7_RECTYPE::PointInfo) &&
         index != IDX_RECORDS) {
       if (KV7_ReadByKey(job, KV7_RECTYPE::Point, state.recordNumber, stored) != Status::ok) {
-        setCurrentIndex(job, pointClass(), indexBefore);
+        setIndex(job, indexBefore);
         return Status::noMoreRecords;
       }
       from = dataOf(stored);
@@ -521,10 +525,10 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     status = status == Status::notFound ? Status::noMoreRecords : status;
   }
   if (isDelivered(status)) {
-    (void)finish(job, index, sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence),
-                 record, state);
+    finish(job, index, sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence), record,
+           state);
   } else {
-    setCurrentIndex(job, pointClass(), indexBefore);
+    setIndex(job, indexBefore);
   }
   return status;
 }
