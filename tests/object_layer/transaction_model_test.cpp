@@ -43,6 +43,10 @@ private:
 
   void change() {
     const std::uint32_t note = anyNote();
+    if (upTo(10) == 0) {  // others may have had the job meanwhile
+      job_.database.close();
+      job_.database.open("A", AS_Read_Write);
+    }
     const std::uint32_t choice = upTo(16);
     if (choice < 4 || note == 0) {
       ++last_;
