@@ -88,6 +88,36 @@ TEST_F(Databases, WithoutAStorageThereIsNothing) {
   EXPECT_EQ(OOMosdaC::getVersion(), 67108867u);
 }
 
+TEST_F(Databases, AskTheirStorage) {
+  MemoryJob job(storages);
+  job.connection.createDatabase("B");
+  EXPECT_TRUE(job.connection.isDatabaseOpen("A"));
+  EXPECT_FALSE(job.connection.isDatabaseOpen("B"));
+  EXPECT_EQ(job.connection.getSize("A"), 1u);
+  EXPECT_EQ(job.connection.getSize("B"), 2u);
+  EXPECT_EQ(job.connection.getSizeOfLocalCodelist("B"), 3u);
+  EXPECT_STREQ(job.connection.getGlobalTrafoSetName(), "GLOBAL_TRAFO_SET");
+  DatabaseInfoC info;
+  ASSERT_TRUE(job.connection.getFirstDatabaseInfo(&info));
+  EXPECT_STREQ(info.DatabaseName, "A");
+  ASSERT_TRUE(job.connection.getNextDatabaseInfo(&info));
+  EXPECT_STREQ(info.DatabaseName, "B");
+  job.connection.removeDatabase("B");
+  EXPECT_FALSE(job.connection.getNextDatabaseInfo(&info));
+
+  EXPECT_EQ(job.database.getSize(), 1u);
+  EXPECT_EQ(job.database.getSizeOfTransformationSet({}), 4u);
+  job.database.setSpecificParameter("SecurityLevel", L"HIGH");
+  EXPECT_STREQ(job.database.getSpecificParameter("SecurityLevel"), L"HIGH");
+  EXPECT_EQ(job.database.lookup_object("JOB").getObjectId(),
+            d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 4, 1));
+
+  auto* const satellites = SDI::VyxMdbInterface::getVyxMdbInterface();
+  ConnectionC().activateStdMDBConnection();
+  EXPECT_EQ(satellites->get_pfReadMdbPointRecord(), SDI::readPointRecFromMDB);
+  satellites->set_pfReadMdbPointRecord(nullptr);
+}
+
 TEST_F(Databases, EmptyMeansAtMostOneFile) {
   MemoryJob job(storages);
   EXPECT_EQ(errorOf([&] { job.connection.isEmpty("A"); }), 30016u);

@@ -199,6 +199,20 @@ TEST_F(ExtentTest, ChildrenOfAnObject) {
   EXPECT_FALSE(iterator.not_done());
   iterator.reset();
   EXPECT_EQ(errorOf([&] { iterator.advance(); }), 20010u);
+  EXPECT_EQ(errorOf([] { IteratorImplForEmptySetC().advance(); }), 30001u);
+}
+
+TEST_F(ExtentTest, CopiesStandOnTheirOwn) {
+  MemoryJob other(storages, "B");
+  auto notes = std::make_unique<Notes>(&job.database);
+  const Notes copy(*notes);
+  Notes assigned(&other.database);
+  EXPECT_TRUE(assigned.is_empty());
+  assigned = *notes;
+  notes = nullptr;
+  EXPECT_EQ(copy.cardinality(), 4u);
+  EXPECT_EQ(assigned.cardinality(), 4u);
+  EXPECT_EQ(assigned.create_ref_for_unique_id(2)->getNumber(), 10u);
 }
 
 }  // namespace
