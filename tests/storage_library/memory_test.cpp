@@ -136,5 +136,41 @@ TEST_F(MemoryRunsOut, AFailedChangeLeavesFeatureAndMap) {
   EXPECT_GT(failures, 50);
 }
 
+// What could not be searched for is not taken for missing: no duplicate is added, and nothing that
+// is in use is deleted.
+TEST_F(MemoryRunsOut, NothingCountsAsMissing) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP();
+#endif
+  const std::uint32_t application = addApplication();
+  add(KV7_FREECODE{0, application, 1});
+  KV7_CODEGROUP group;
+  setText(group.CGrpName, "trees");
+  add(group);
+  const auto closeFiles = [](short = KV7_OK) {  // so that all must be read again
+    while (KV7_FreeOneFileHandle() == storage::Status::ok) {
+    }
+  };
+  const auto isRefused = [](short status, short expected) -> short {
+    EXPECT_NE(status, KV7_OK);
+    return status == expected ? short{KV7_OK} : status;
+  };
+  closeFiles();
+  int failures = failEach(
+      [&] {
+        KV7_CODEGROUP again = group;
+        return isRefused(KV7_Add(job, again), KV7_DUPLICATE_KEY);
+      },
+      closeFiles);
+  EXPECT_GT(failures, 5);
+  failures = failEach(
+      [&] {
+        KV7_APPLICATION used{application};
+        return isRefused(KV7_DelByKey(job, used), KV7_REFERENCE_VIOLATED);
+      },
+      closeFiles);
+  EXPECT_GT(failures, 5);
+}
+
 }  // namespace
 }  // namespace surveyjob::test

@@ -29,7 +29,7 @@ Status findPointOfId(IDX_FILE& file, const KV7_PNTINFO& point, std::uint32_t num
     return std::strncmp(currentText(file), start.c_str(), start.size()) == 0;
   };
   EngineStatus status = IDX_Find(file, pointIdIndex, start.c_str(), 0, IDX_COMPARE::greaterOrEqual);
-  while (status == EngineStatus::ok && isOfId()) {
+  while (succeeded(status) && isOfId()) {
     if (file.currentRecord == number) {
       return Status::ok;
     }
@@ -112,7 +112,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   }
   job.currentIndex(id) = state->index;
   if ((!IDX_StandsOnRecord(file, index, number) || !IDX_StandsOnKey(file, index, key.bytes)) &&
-      IDX_SetPosition(file, index, key.bytes, number) != EngineStatus::ok) {
+      !succeeded(IDX_SetPosition(file, index, key.bytes, number))) {
     return isPointById && point->coord.PntNum == 0 ? findPointOfId(file, point->info, number)
                                                    : Status::invalidData;
   }

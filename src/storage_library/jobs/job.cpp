@@ -307,7 +307,7 @@ Status Job::createRecordFile(int number) {
 
 Status Job::openOrCreate(int number) {
   const Status status = open(number);
-  return status == Status::ok ? status : create(number);
+  return status == Status::ok || status == Status::noMemory ? status : create(number);
 }
 
 Status Job::saveState() {

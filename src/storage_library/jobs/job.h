@@ -24,6 +24,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <new>
 #include <span>
 #include <string>
 #include <type_traits>
@@ -193,6 +194,21 @@ std::span<const IDX_INDEXTREE> indexTrees(int file);
 
 using JobBody = Status (*)(void* body, Job& job);
 short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* body) noexcept;
+
+/// Whether a step on the way to an answer succeeded. When memory has run out any answer would be
+/// wrong: then this raises std::bad_alloc, which ends the call with noMemory.
+inline bool succeeded(engine::Status status) {
+  if (status == engine::Status::outOfMemory) {
+    throw std::bad_alloc();
+  }
+  return status == engine::Status::ok;
+}
+inline bool succeeded(Status status) {
+  if (status == Status::noMemory) {
+    throw std::bad_alloc();
+  }
+  return status == Status::ok;
+}
 
 /// Runs an exported call on the job of a handle. A body that delivers a record although its status
 /// is not ok (scanAllowanceUsed) has changed nothing, so nothing is lost.

@@ -67,8 +67,7 @@ const char* currentKey(IDX_FILE& file) {
 // Reads the entry on which the name index stands if it is a code descriptor's.
 Status readCodeDescriptor(Job& job, StoredRecord& record) {
   const RecordClass& row = *recordClass(KV7_RECTYPE::CodeDescriptor);
-  return currentKey(job.file(row))[0] == '4' &&
-                 KV7_FetchRecord(job, row, true, record) == Status::ok
+  return currentKey(job.file(row))[0] == '4' && succeeded(KV7_FetchRecord(job, row, true, record))
              ? Status::ok
              : Status::notFound;
 }
@@ -77,9 +76,7 @@ Status readCodeDescriptor(Job& job, StoredRecord& record) {
 Status chooseCodeDescriptor(Job& job, const std::string& key, std::uint8_t use,
                             KV7_COMPTYPE comparison, Status status, StoredRecord& record) {
   IDX_FILE& file = job.file(*recordClass(KV7_RECTYPE::CodeDescriptor));
-  const auto step = [&](IDX_MOVE move) {
-    return IDX_Step(file, nameIndex, move) == EngineStatus::ok;
-  };
+  const auto step = [&](IDX_MOVE move) { return succeeded(IDX_Step(file, nameIndex, move)); };
   const bool isFound = status == Status::ok;
   if (!isFound) {
     return status == Status::notFound && comparison == KV7_COMPTYPE::LessOrEqual &&
@@ -134,19 +131,19 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
   IDX_FILE& file = job.file(row);
   Status status = Status::notFound;
   EngineStatus found = IDX_Find(file, nameIndex, key.c_str(), 'N', static_cast<IDX_COMPARE>(mode));
-  if (found != EngineStatus::ok && found != EngineStatus::notFound) {
+  if (!succeeded(found) && found != EngineStatus::notFound) {
     return Status::invalidData;
   }
-  while (found == EngineStatus::ok) {
+  while (succeeded(found)) {
     if (mode == KV7_COMPTYPE::Equal && key != currentKey(file)) {
       break;
     }
-    if (IDX_ReadRecordHeader(file) != EngineStatus::ok) {
+    if (!succeeded(IDX_ReadRecordHeader(file))) {
       break;
     }
     if (file.recordType == row.typeCode) {
       status =
-          KV7_FetchRecord(job, row, true, record) == Status::ok ? Status::ok : Status::invalidData;
+          succeeded(KV7_FetchRecord(job, row, true, record)) ? Status::ok : Status::invalidData;
       break;
     }
     if (isCodeList) {
@@ -187,15 +184,14 @@ Status KV7_FindCodeDescriptorByName(Job& job, KV7_CODE_DESCRIPTOR& descriptor,
   const RecordClass& row = *record.row;
   record.clear();
   IDX_FILE& file = job.file(row);
-  while (IDX_Step(file, nameIndex, IDX_MOVE::next) == EngineStatus::ok) {
+  while (succeeded(IDX_Step(file, nameIndex, IDX_MOVE::next))) {
     const char* key = currentKey(file);
     const std::size_t length = KV7_firstLineLength(key);
     if (length == 0 || std::strncmp(key + 1, descriptor.CDeID, length - 1) != 0) {
       break;
     }
     if (hasUse(key)) {
-      return KV7_FetchRecord(job, row, true, record) == Status::ok ? Status::ok
-                                                                   : Status::invalidData;
+      return succeeded(KV7_FetchRecord(job, row, true, record)) ? Status::ok : Status::invalidData;
     }
   }
   return Status::notFound;
@@ -214,9 +210,9 @@ Status KV7_FindPointById(Job& job, const char* pointId, std::uint8_t coordinateC
       continue;
     }
     EngineStatus status = IDX_Find(file, nameIndex, key, 0, IDX_COMPARE::equal);
-    while (status == EngineStatus::ok && std::strcmp(currentKey(file), key) == 0) {
+    while (succeeded(status) && std::strcmp(currentKey(file), key) == 0) {
       StoredRecord record;
-      if (KV7_FetchRecord(job, row, false, record) == Status::ok) {
+      if (succeeded(KV7_FetchRecord(job, row, false, record))) {
         const KV7_PNTCOORD& point = record.as<PointRecord>().data;
         if ((point.info.InfFlg & 0x8000) != 0 && (point.coord.status & 1) == 0) {
           return Status::ok;

@@ -96,7 +96,7 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
       continue;
     }
     StoredRecord record;
-    if (KV7_ReadByKey(job, link.to, number, record) != Status::ok) {
+    if (!succeeded(KV7_ReadByKey(job, link.to, number, record))) {
       return Status::notFound;
     }
     known = {.number = number, .changeMark = IDX_GetChangeMark(file)};
@@ -116,22 +116,22 @@ Status KV7_CheckUniquePair(Job& job, KV7_RECTYPE id, const void* structure) {
     return Status::outOfRange;
   }
   const RecordClass& row = *recordClass(id);
-  if (job.open(job.fileOf(row)) != Status::ok) {
+  if (!succeeded(job.open(job.fileOf(row)))) {
     return Status::notFound;
   }
   IDX_FILE& file = job.file(row);
   RecordBuffer wanted;
   row.take(structure, wanted);
   IDX_KEY key;
-  if (IDX_GetField(file, search->index, row.fields, wanted.bytes, -1, key) != EngineStatus::ok) {
+  if (!succeeded(IDX_GetField(file, search->index, row.fields, wanted.bytes, -1, key))) {
     return Status::notFound;
   }
   const std::uint32_t own = row.number(structure);
   EngineStatus status = IDX_Find(file, search->index, key.bytes, 'N', IDX_COMPARE::equal);
-  while (status == EngineStatus::ok && IDX_StandsOnKey(file, search->index, key.bytes)) {
+  while (succeeded(status) && IDX_StandsOnKey(file, search->index, key.bytes)) {
     StoredRecord other;
-    if (IDX_ReadRecordHeader(file) == EngineStatus::ok && file.recordType == row.typeCode &&
-        file.currentRecord != own && KV7_FetchRecord(job, row, false, other) == Status::ok &&
+    if (succeeded(IDX_ReadRecordHeader(file)) && file.recordType == row.typeCode &&
+        file.currentRecord != own && succeeded(KV7_FetchRecord(job, row, false, other)) &&
         search->isSame(structure, other.buffer.bytes)) {
       return Status::ok;
     }

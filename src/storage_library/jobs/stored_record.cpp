@@ -95,7 +95,7 @@ struct Counter {
   std::uint32_t value = 0;
 
   Counter(IDX_FILE& file, const RecordClass& row) {
-    if (IDX_GetCustomHeader(file, block, sizeof block, length) != EngineStatus::ok) {
+    if (!succeeded(IDX_GetCustomHeader(file, block, sizeof block, length))) {
       return;
     }
     const std::size_t offset = 4 * static_cast<std::size_t>(row.counter);
@@ -224,9 +224,9 @@ void mendCounters(Job& job, int number) {
     return;
   }
   IDX_BRACKET bracket(file);
-  for (EngineStatus status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
-       status == EngineStatus::ok; status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
-    if (IDX_ReadRecordHeader(file) == EngineStatus::ok) {
+  EngineStatus status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+  for (; succeeded(status); status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    if (succeeded(IDX_ReadRecordHeader(file))) {
       ++found[file.recordType];
     }
   }
@@ -298,8 +298,9 @@ Status KV7_ReadByKey(Job& job, KV7_RECTYPE id, std::uint32_t number, StoredRecor
     return value >= 1 && value <= 80 ? Status::notOffered : Status::outOfRange;
   }
   // A file that does not open makes the read fail.
-  if (job.open(job.fileOf(*row)) == Status::formatVersion) {
-    return Status::formatVersion;
+  const Status opened = job.open(job.fileOf(*row));
+  if (opened == Status::formatVersion || opened == Status::noMemory) {
+    return opened;
   }
   job.file(*row).currentRecord = number;
   const Status status = KV7_FetchRecord(job, *row, withParts, record);
@@ -320,7 +321,7 @@ Status KV7_ReadByKey(Job& job, KV7_RECTYPE id, std::uint32_t number, StoredRecor
       break;
     default:
       if (status != Status::ok) {
-        return Status::notFound;
+        return status == Status::noMemory ? status : Status::notFound;
       }
   }
   bool isRight = record.typeCode == row->typeCode;
@@ -449,7 +450,7 @@ Status KV7_LoadKeyReservation(Job& job, KV7_RECTYPE id) {
     return call.end(status);
   }
   IDX_FILE& file = job.file(keyReservationFile);
-  if (IDX_Find(file, 1, &number, 5, IDX_COMPARE::equal) != EngineStatus::ok) {
+  if (!succeeded(IDX_Find(file, 1, &number, 5, IDX_COMPARE::equal))) {
     KeyReservationRecord record;
     record.recordClass = number;
     record.format = jobRelease.format;  // the same in all files of a job

@@ -15,11 +15,11 @@ bool findTransformationSet(Job& job, KV7_TRFSET& set) {
   const RecordClass& row = *recordClass(TransformationSet);
   IDX_FILE& file = job.file(row);
   EngineStatus status = IDX_Step(file, nameIndex, IDX_MOVE::first);
-  while (status == EngineStatus::ok && !standsOnClass(job, row)) {
+  while (succeeded(status) && !standsOnClass(job, row)) {
     status = IDX_Step(file, nameIndex, IDX_MOVE::next);
   }
   StoredRecord record;
-  if (status != EngineStatus::ok || KV7_FetchRecord(job, row, false, record) != Status::ok) {
+  if (!succeeded(status) || !succeeded(KV7_FetchRecord(job, row, false, record))) {
     return false;
   }
   record.giveTo(&set);
@@ -30,7 +30,7 @@ bool findTransformationSet(Job& job, KV7_TRFSET& set) {
 template <class Structure>
 void read(Job& job, KV7_RECTYPE id, std::uint32_t number, Structure& structure) {
   StoredRecord record;
-  if (number != 0 && KV7_ReadByKey(job, id, number, record) == Status::ok) {
+  if (number != 0 && succeeded(KV7_ReadByKey(job, id, number, record))) {
     record.giveTo(&structure);
   }
 }
@@ -79,7 +79,7 @@ namespace surveyjob::storage {
 void cacheCoordinateSystems(Job& job) {
   JobCoordinateSystems& systems = job.coordinateSystems;
   systems = {};
-  if (job.handle == 0 || job.open(coordinateSystemFile) != Status::ok) {
+  if (job.handle == 0 || !succeeded(job.open(coordinateSystemFile))) {
     return;
   }
   IDX_FILE& file = job.file(coordinateSystemFile);

@@ -35,7 +35,7 @@ Status checkNameAndTime(Job& job, const RecordClass& row, void* structure, bool 
   while (run.next()) {
     StoredRecord other;
     if (run.number() != row.number(structure) &&
-        KV7_FetchRecord(job, row, false, other) == Status::ok &&
+        succeeded(KV7_FetchRecord(job, row, false, other)) &&
         timeIn(other.buffer.bytes, offset) == timeIn(structure, offset)) {
       return Status::duplicateKey;
     }
@@ -55,7 +55,7 @@ Status checkCodeDescriptor(Job& job, const RecordClass& row, void* structure, bo
   StoredRecord stored;
   const bool hasNewShortCut =
       descriptor.CDeSCut != noShortCut &&
-      (isNew || KV7_ReadByKey(job, row.id, descriptor.CDeNum, stored) != Status::ok ||
+      (isNew || !succeeded(KV7_ReadByKey(job, row.id, descriptor.CDeNum, stored)) ||
        stored.as<CodeDescriptorRecord>().data.CDeSCut != descriptor.CDeSCut);
   if (hasNewShortCut) {
     KeyRun run(job, row, shortCutIndex, structure);
@@ -76,15 +76,14 @@ Status checkCodeDescriptor(Job& job, const RecordClass& row, void* structure, bo
 Status checkAttributeDescriptor(Job& job, const RecordClass& row, void* structure, bool isNew) {
   const auto& descriptor = *static_cast<const KV7_ATTRIB_DESCRIPTOR*>(structure);
   StoredRecord stored;
-  if (!isNew && KV7_ReadByKey(job, row.id, descriptor.ADeNum, stored) == Status::ok &&
+  if (!isNew && succeeded(KV7_ReadByKey(job, row.id, descriptor.ADeNum, stored)) &&
       std::strcmp(stored.as<AttributeDescriptorRecord>().data.ADeName, descriptor.ADeName) == 0) {
     return Status::ok;
   }
   KeyRun run(job, row, nameIndex, structure);
   while (run.next()) {
     StoredRecord other;
-    if (run.number() != descriptor.ADeNum &&
-        KV7_FetchRecord(job, row, false, other) == Status::ok &&
+    if (run.number() != descriptor.ADeNum && succeeded(KV7_FetchRecord(job, row, false, other)) &&
         other.as<AttributeDescriptorRecord>().data.CDeNum == descriptor.CDeNum) {
       return Status::duplicateKey;
     }

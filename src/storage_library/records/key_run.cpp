@@ -2,15 +2,13 @@
 
 namespace surveyjob::storage {
 
-using EngineStatus = engine::Status;
-
 KeyRun::KeyRun(Job& job, const RecordClass& row, int index, const void* structure)
     : file_(job.file(row)), row_(row), index_(index) {
   RecordBuffer record;
   row.take(structure, record);
   // What cannot be stored may still have its key.
   (void)row.complete(record);
-  hasKey_ = IDX_GetField(file_, index, row.fields, record.bytes, -1, key_) == EngineStatus::ok;
+  hasKey_ = succeeded(IDX_GetField(file_, index, row.fields, record.bytes, -1, key_));
 }
 
 KeyRun::KeyRun(Job& job, const RecordClass& row, int index, const void* structure,
@@ -25,15 +23,15 @@ bool KeyRun::step(bool ofClass) {
     return false;
   }
   do {
-    const EngineStatus status = isFirst_
-                                    ? IDX_Find(file_, index_, key_.bytes, 'N', IDX_COMPARE::equal)
-                                    : IDX_Step(file_, index_, IDX_MOVE::next);
+    const engine::Status status = isFirst_
+                                      ? IDX_Find(file_, index_, key_.bytes, 'N', IDX_COMPARE::equal)
+                                      : IDX_Step(file_, index_, IDX_MOVE::next);
     isFirst_ = false;
-    if (status != EngineStatus::ok || !IDX_StandsOnKey(file_, index_, key_.bytes)) {
+    if (!succeeded(status) || !IDX_StandsOnKey(file_, index_, key_.bytes)) {
       return false;
     }
   } while (ofClass &&
-           (IDX_ReadRecordHeader(file_) != EngineStatus::ok || file_.recordType != row_.typeCode));
+           (!succeeded(IDX_ReadRecordHeader(file_)) || file_.recordType != row_.typeCode));
   return true;
 }
 

@@ -23,7 +23,7 @@ constexpr int stationingFile = 15;
 /// A coordinate of another record, or of the point's own, that belongs to the point.
 bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
   StoredRecord point;
-  if (KV7_ReadByKey(job, Point, number, point) != Status::ok) {
+  if (!succeeded(KV7_ReadByKey(job, Point, number, point))) {
     return false;
   }
   const RecordClass& row = *point.row;
@@ -31,13 +31,13 @@ bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
   const char* id = point.as<PointRecord>().data.info.PointID;
   const std::string start = std::string(id, KV7_firstLineLength(id)) + '\n';
   EngineStatus status = IDX_Find(file, pointIdIndex, start.c_str(), 0, IDX_COMPARE::greaterOrEqual);
-  for (; status == EngineStatus::ok; status = IDX_Step(file, pointIdIndex, IDX_MOVE::next)) {
+  for (; succeeded(status); status = IDX_Step(file, pointIdIndex, IDX_MOVE::next)) {
     const IDX_KEY& key = IDX_CurrentKey(file, pointIdIndex);
     if (std::strncmp(reinterpret_cast<const char*>(key.bytes), start.c_str(), start.size()) != 0) {
       return false;
     }
     StoredRecord other;
-    if (KV7_FetchRecord(job, row, false, other) != Status::ok) {
+    if (!succeeded(KV7_FetchRecord(job, row, false, other))) {
       continue;
     }
     const KV7_PNTCOORD& data = other.as<PointRecord>().data;
@@ -52,7 +52,7 @@ bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
 
 bool isHybrid(Job& job, std::uint32_t number) {
   StoredRecord record;
-  return KV7_ReadByKey(job, Transformation, number, record) == Status::ok &&
+  return succeeded(KV7_ReadByKey(job, Transformation, number, record)) &&
          record.as<TransformationRecord>().data.kind == hybrid;
 }
 
@@ -65,7 +65,7 @@ bool isSearched(Job& job, const Link& link, std::uint32_t number) {
     case RoadStationEquation:
     case RoadSuperelevation:
     case RoadPathStation:
-      return job.open(stationingFile) == Status::ok;
+      return succeeded(job.open(stationingFile));
     default:
       return true;
   }
@@ -105,12 +105,12 @@ Status searchFile(Job& job, const RecordClass& row, const std::vector<const Link
                   std::uint32_t number) {
   IDX_FILE& file = job.file(row);
   EngineStatus status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::last);
-  for (; status == EngineStatus::ok; status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::previous)) {
+  for (; succeeded(status); status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::previous)) {
     if (!standsOnClass(job, row)) {
       continue;
     }
     StoredRecord record;
-    if (KV7_FetchRecord(job, row, false, record) != Status::ok) {
+    if (!succeeded(KV7_FetchRecord(job, row, false, record))) {
       if (row.id != TransformationSet) {
         continue;
       }
@@ -134,9 +134,8 @@ Status search(Job& job, const RecordClass& row, KV7_RECTYPE id, std::uint32_t nu
     if (link.to != id || !link.blocksDelete || !isSearched(job, link, number)) {
       continue;
     }
-    const Status status = job.open(job.fileOf(row));
-    if (status != Status::ok) {
-      return status == Status::noMemory ? status : Status::ok;
+    if (!succeeded(job.open(job.fileOf(row)))) {
+      return Status::ok;
     }
     if (link.to == PointInfo && link.from == Coordinate) {
       if (hasCoordinates(job, number, mode)) {

@@ -141,7 +141,7 @@ bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
     return true;
   }
   const RecordClass& row = *recordClass(KV7_RECTYPE::CodeInstance);
-  if (job.open(row.file) != Status::ok) {
+  if (!succeeded(job.open(row.file))) {
     return false;
   }
   IDX_FILE& file = job.file(row);
@@ -149,20 +149,20 @@ bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
   wanted.as<KV7_CODE_INSTANCE>().CInstOType = ownerType;
   wanted.as<KV7_CODE_INSTANCE>().CInstONum = owner;
   IDX_KEY key;
-  if (IDX_GetField(file, ownerIndex, row.fields, wanted.bytes, -1, key) != engine::Status::ok) {
+  if (!succeeded(IDX_GetField(file, ownerIndex, row.fields, wanted.bytes, -1, key))) {
     return false;
   }
   engine::Status status = IDX_Find(file, ownerIndex, key.bytes, 8, IDX_COMPARE::equal);
-  while (status == engine::Status::ok && IDX_StandsOnKey(file, ownerIndex, key.bytes)) {
+  while (succeeded(status) && IDX_StandsOnKey(file, ownerIndex, key.bytes)) {
     RecordBuffer record;
-    if (IDX_Read(file, row.fields, record.bytes) == engine::Status::ok) {
+    if (succeeded(IDX_Read(file, row.fields, record.bytes))) {
       const std::uint32_t code = record.as<KV7_CODE_INSTANCE>().CInstDescrNum;
       StoredRecord descriptor;
       if (!codes.empty()) {
         if (isListed(codes, codes.size(), code)) {
           return true;
         }
-      } else if (KV7_ReadByKey(job, KV7_RECTYPE::CodeDescriptor, code, descriptor) == Status::ok &&
+      } else if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::CodeDescriptor, code, descriptor)) &&
                  isListed(groups, groups.size(),
                           descriptor.as<CodeDescriptorRecord>().data.CDeGrpNum)) {
         return true;

@@ -63,7 +63,7 @@ bool standsOnClass(Job& job, const RecordClass& row) {
     return true;
   }
   IDX_FILE& file = job.file(row);
-  return IDX_ReadRecordHeader(file) == EngineStatus::ok && file.recordType == row.typeCode;
+  return succeeded(IDX_ReadRecordHeader(file)) && file.recordType == row.typeCode;
 }
 
 Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
@@ -161,7 +161,7 @@ Status KV7_StepByIndex(Job& job, const RecordClass& row, KV7_SEQUENCE sequence) 
   EngineStatus status = isAtEnd && isOrderedByClass(row, index)
                             ? findEnd(file, row, sequence)
                             : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
-  while (status == EngineStatus::ok && !standsOnClass(job, row)) {
+  while (succeeded(status) && !standsOnClass(job, row)) {
     if (isOrderedByClass(row, index)) {
       return Status::notFound;
     }

@@ -55,9 +55,7 @@ public:
       default:
         break;
     }
-    if (IDX_Find(file_, key_.index, wanted_.bytes, 'N', static_cast<IDX_COMPARE>(comparison_)) !=
-            EngineStatus::ok ||
-        !goToClass(comparison_)) {
+    if (!find(static_cast<IDX_COMPARE>(comparison_)) || !goToClass(comparison_)) {
       return Status::notFound;
     }
     return fetch(record);
@@ -90,6 +88,10 @@ public:
   }
 
 private:
+  bool find(IDX_COMPARE comparison) {
+    return succeeded(IDX_Find(file_, key_.index, wanted_.bytes, 'N', comparison));
+  }
+
   Status fetch(StoredRecord& record) {
     const Status status = KV7_FetchRecord(job_, row_, true, record);
     return status == Status::ok || status == Status::noMemory ? status : Status::invalidData;
@@ -141,15 +143,12 @@ private:
       if (goToClass(KV7_COMPTYPE::Equal)) {
         return true;
       }
-      if (IDX_Find(file_, key_.index, wanted_.bytes, 'N', IDX_COMPARE::less) != EngineStatus::ok) {
-        return false;
-      }
-      return goToClass(KV7_COMPTYPE::Less);
+      return find(IDX_COMPARE::less) && goToClass(KV7_COMPTYPE::Less);
     }
     const IDX_MOVE move =
         key_.walk == Walk::equalKeys ? static_cast<IDX_MOVE>(onwards(comparison)) : IDX_MOVE::next;
     do {
-      if (IDX_Step(file_, key_.index, move) != EngineStatus::ok ||
+      if (!succeeded(IDX_Step(file_, key_.index, move)) ||
           (staysOnKey && !IDX_StandsOnKey(file_, key_.index, wanted_.bytes))) {
         return false;
       }

@@ -205,7 +205,7 @@ Status reserveNumber(Job& job, const RecordClass& row, void* structure) {
     return status;
   }
   std::uint32_t number = 0;
-  if (engine::Status taken = IDX_NextSerial(job.file(row), number); taken != engine::Status::ok) {
+  if (engine::Status taken = IDX_NextSerial(job.file(row), number); !succeeded(taken)) {
     return static_cast<Status>(taken);
   }
   row.setNumber(structure, number);
