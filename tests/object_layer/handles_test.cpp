@@ -2,6 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <thread>
+#include <vector>
+
 #include "object_layer/catalogue/job.h"
 #include "object_layer/core/database.h"
 #include "object_layer/core/filter.h"
@@ -11,7 +17,7 @@ using namespace ODM;
 
 namespace {
 
-int living = 0;
+std::atomic<int> living = 0;
 
 struct Handle : API::BaseC {
   Handle(std::uint32_t handleNumber, API::ImplObjectC* object)
@@ -25,7 +31,8 @@ struct Handle : API::BaseC {
 struct Handles : testing::Test {
   static constexpr HandleRole roles[] = {HandleRole::object,        HandleRole::reference,
                                          HandleRole::extent,        HandleRole::iterator,
-                                         HandleRole::sortCriterion, HandleRole::filterList};
+                                         HandleRole::sortCriterion, HandleRole::filterList,
+                                         HandleRole::database};
   Handles() {
     for (HandleRole role : roles) {
       setHandleMaker(role, [](std::uint32_t number, API::ImplObjectC* object) -> API::BaseC* {
@@ -61,6 +68,22 @@ TEST_F(Handles, WhichClassesHaveWhich) {
   EXPECT_EQ(createApiRefForType(typeid(d_Ref_AnyC), nullptr), nullptr);
   const std::unique_ptr<API::BaseC> handle(createApiRefForType(typeid(d_RefC<FeatureC>), nullptr));
   EXPECT_EQ(static_cast<Handle*>(handle.get())->number, 19u);
+}
+
+TEST_F(Handles, TasksShareThatOfADatabase) {
+  for (int round = 0; round < 100; ++round) {
+    const d_DatabaseC database;
+    std::array<API::BaseC*, 4> handles{};
+    std::vector<std::thread> tasks;
+    for (API::BaseC*& handle : handles) {
+      tasks.emplace_back([&] { handle = database.GetApiBase(); });
+    }
+    for (std::thread& task : tasks) {
+      task.join();
+    }
+    ASSERT_EQ(living, 1);
+    ASSERT_EQ(std::count(handles.begin(), handles.end(), database.GetApiBase()), 4);
+  }
 }
 
 TEST_F(Handles, AnObjectHasOneOfItsOwn) {

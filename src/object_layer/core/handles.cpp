@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <mutex>
 
 #include "object_layer/core/object.h"
 
@@ -50,6 +51,12 @@ API::BaseC* makeHandle(HandleRole role, std::uint32_t number, API::ImplObjectC* 
 }
 
 API::BaseC* apiHandle(API::ImplObjectC const& object, HandleRole role, std::uint32_t number) {
+  // Tasks share databases and their connections; every other object belongs to one task.
+  static std::mutex guard;
+  std::unique_lock lock(guard, std::defer_lock);
+  if (role == HandleRole::database || role == HandleRole::connection) {
+    lock.lock();
+  }
   if (API::BaseC* const handle = object.ImplObjectC::GetApiBase()) {
     return handle;
   }
