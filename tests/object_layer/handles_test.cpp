@@ -29,10 +29,9 @@ struct Handle : API::BaseC {
 };
 
 struct Handles : testing::Test {
-  static constexpr HandleRole roles[] = {HandleRole::object,        HandleRole::reference,
-                                         HandleRole::extent,        HandleRole::iterator,
-                                         HandleRole::sortCriterion, HandleRole::filterList,
-                                         HandleRole::database};
+  static constexpr HandleRole roles[] = {
+      HandleRole::object,        HandleRole::reference,  HandleRole::extent,  HandleRole::iterator,
+      HandleRole::sortCriterion, HandleRole::filterList, HandleRole::database};
   Handles() {
     for (HandleRole role : roles) {
       setHandleMaker(role, [](std::uint32_t number, API::ImplObjectC* object) -> API::BaseC* {
