@@ -238,10 +238,13 @@ void d_DatabaseC::tell(DatabaseObserverI* observer, DatabaseEventC const& event)
 }
 
 void d_DatabaseC::notifyDestroyed() noexcept {
-  const std::vector<DatabaseObserverI*> all = observers_;  // they may leave when they hear of it
-  for (DatabaseObserverI* observer : all) {
+  for (std::size_t i = 0; i < observers_.size();) {
+    DatabaseObserverI* const observer = observers_[i];
     tell(observer, DatabaseEventC(DatabaseEventTypes::EK_Database_Destroyed, 0, this, 0, 0, nullptr,
                                   nullptr, nullptr));
+    if (i < observers_.size() && observers_[i] == observer) {  // it may leave when it hears of it
+      ++i;
+    }
   }
 }
 
