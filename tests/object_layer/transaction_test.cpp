@@ -70,6 +70,7 @@ TEST_F(TwoDatabases, StoragesAreCalledInOrder) {
       ", 1 startTransaction (false), 1 prepareWrite, 1 flushUnitOfWork (true), 1 update 34/1";
   const std::string emptyBack2 =
       ", 2 startTransaction (false), 2 prepareWrite, 2 flushUnitOfWork (true)";
+  const std::string back2 = emptyBack2 + ", 2 update 34/1";
   const std::string ended = ", 1 abortTransaction, 2 abortTransaction";
   const std::string both = write1 + ", " + write2;
   const struct {
@@ -82,11 +83,11 @@ TEST_F(TwoDatabases, StoragesAreCalledInOrder) {
        write1 + ", 1 checkpointTransaction, " + write2 + ", 2 checkpointTransaction"},
       {"abort", "", 0, 0, "1 abortTransaction, 2 abortTransaction" + ended},
       // A failure while writing: what was written is taken back, from the last database on.
-      {"commit", "2: update", 40002, 40002, both + emptyBack2 + back1 + ended + ended},
+      {"commit", "2: update", 40002, 40002, both + back2 + back1 + ended + ended},
       {"commit", "2: startTransaction", 20048, 20048,
        write1 + ", 2 startTransaction (false)" + emptyBack2 + back1 + ended + ended},
       {"checkpoint", "2: update", 0, 1,
-       write1 + ", 1 checkpointTransaction, " + write2 + emptyBack2 + back1 + ended + ended},
+       write1 + ", 1 checkpointTransaction, " + write2 + back2 + back1 + ended + ended},
       // A failure at the end of one database does not touch the other one.
       {"commit", "1: commitTransaction", 20050, 10005,
        both + ", 1 commitTransaction, 1 abortTransaction, 2 commitTransaction" + ended},

@@ -352,7 +352,8 @@ private:
   std::uint32_t lastName_ = 0;
 };
 
-// Writes at once, as a job's files do: only a flush takes it back.
+// Writes at once, as a job's files do: only a flush takes it back, and whatever may be written by
+// then.
 void MemoryStorage::commitUnitOfWork(ODM::UnitOfWorkC* unit, bool keepOriginals) {
   call(keepOriginals ? "commitUnitOfWork (true)" : "commitUnitOfWork (false)");
   const std::lock_guard lock(data().guard);
@@ -364,23 +365,23 @@ void MemoryStorage::commitUnitOfWork(ODM::UnitOfWorkC* unit, bool keepOriginals)
     ODM::ClassMapperI* const mapper = getClassMapper(object->getObjectId().getClassId());
     object->setObjectId(mapper->createObjectId());
     object->refreshReferenceIds();
-    mapper->insertObject(object);
     unit->createdRecords().add(object->getObjectId());
+    mapper->insertObject(object);
     object->mark_clean();
   }
   unit->modified().sort(byOrder);
   for (ODM::d_ObjectC* object : unit->modified()) {
     object->refreshReferenceIds();
-    getClassMapper(object->getObjectId().getClassId())->updateObject(object);
     unit->updatedRecords().add(object->getObjectId());
+    getClassMapper(object->getObjectId().getClassId())->updateObject(object);
     object->mark_clean();
   }
   unit->deleted().sort([](ObjectId const& left, ObjectId const& right) {
     return placeInOrder(left) > placeInOrder(right);
   });
   for (ObjectId const& id : unit->deleted()) {
-    getClassMapper(id.getClassId())->deleteObject(id);
     unit->deletedRecords().add(id);
+    getClassMapper(id.getClassId())->deleteObject(id);
   }
 }
 

@@ -1,0 +1,104 @@
+// Memory that runs out: each allocation of a transaction fails once.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <new>
+#include <thread>
+
+#include "object_layer/core/transaction.h"
+#include "object_layer/note.h"
+#include "support/memory_storage.h"
+
+#ifndef __SANITIZE_ADDRESS__  // which has its own operators
+
+namespace {
+
+// Allocations of this thread until one fails; 0: none does.
+thread_local std::uint32_t untilFailure = 0;
+
+[[gnu::noinline]] void* allocate(std::size_t size) {
+  return untilFailure != 0 && --untilFailure == 0 ? nullptr : std::malloc(size != 0 ? size : 1);
+}
+[[gnu::noinline]] void release(void* memory) {
+  std::free(memory);
+}
+
+}  // namespace
+
+void* operator new(std::size_t size) {
+  void* const memory = allocate(size);
+  if (memory == nullptr) {
+    throw std::bad_alloc();
+  }
+  return memory;
+}
+void* operator new(std::size_t size, std::nothrow_t const&) noexcept {
+  return allocate(size);
+}
+void operator delete(void* memory) noexcept {
+  release(memory);
+}
+void operator delete(void* memory, std::size_t) noexcept {
+  release(memory);
+}
+void operator delete(void* memory, std::nothrow_t const&) noexcept {
+  release(memory);
+}
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+TEST(FailingMemory, ATransactionIsWrittenWhollyOrNotAtAll) {
+  MemoryStorages storages;
+  storages.recordCalls(false);
+  MemoryJob a(storages, "A");
+  MemoryJob b(storages, "B");
+  d_TransactionC transaction;
+  d_RefC<NoteC> notes[3];
+  transaction.begin();
+  for (d_RefC<NoteC>& note : notes) {
+    note = createObject<NoteC>(&a.database);
+  }
+  transaction.commit();
+
+  int failures = 0;
+  std::uint32_t written = 0;  // the number that all stored notes have
+  for (std::uint32_t allocation = 1, left = 0; left == 0; ++allocation) {
+    SCOPED_TRACE(allocation);
+    const d_RefC<NoteC> former(notes[2]);
+    untilFailure = allocation;
+    const std::uint32_t error = errorOf([&] {
+      transaction.begin();
+      notes[0]->setNumber(allocation);
+      notes[1]->result().get("Results")->setVariant("a", VariantC(5, 7, 0));
+      notes[1]->setNumber(allocation);
+      notes[2].delete_object();
+      notes[2] = createObject<NoteC>(&a.database, allocation);
+      notes[2]->setNext(notes[0]);
+      createObject<NoteC>(&b.database, allocation);
+      transaction.commit();
+    });
+    left = std::exchange(untilFailure, 0);  // not all have been needed
+    failures += error != 0;
+    if (transaction.is_active()) {
+      transaction.abort();
+    }
+    // 10005: it is written, but a storage could not end its transaction.
+    if (error == 0 || error == 10005) {
+      written = allocation;
+    } else {
+      notes[2] = former;
+    }
+    std::thread([&] {
+      d_TransactionC other;
+      other.begin();
+      EXPECT_EQ(storages.database("A").objects[34].size(), 3u);
+      for (auto const& [id, note] : storages.database("A").objects[34]) {
+        EXPECT_EQ(static_cast<NoteC&>(*note).getNumber(), written);
+      }
+    }).join();
+  }
+  EXPECT_GT(failures, 50);
+}
+
+#endif
