@@ -323,6 +323,25 @@ TEST_F(LockedGeometry, APointHasThePositionOfItsMainCoordinate) {
   }
 }
 
+// A point that was measured again: the line goes to its main coordinate and names that from then on.
+TEST_F(LockedGeometry, VerticesFollowTheMainCoordinate) {
+  KV7_COORD better = coordinateOf('B', shift);
+  better.APntNum = number('B');
+  better.coordinateClass = '!';  // goes before the measured one
+  ASSERT_EQ(KV7_Add(job, better, nullptr, nullptr), KV7_OK);
+  ASSERT_NE(better.PntNum, number('B'));
+  GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B B-C");
+  for (int i = 0; i < 2; ++i) {  // the new name leads to the same place
+    EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
+    GMP::RefCountPtrC<GMP::SegmentC> segment;
+    ASSERT_GE(line->GetSegment(0, segment), 0);
+    const auto end = segment->GetToPoint();
+    EXPECT_EQ(*end, vertex('B', shift));
+    EXPECT_EQ(end->GetVertex().GetID(), static_cast<std::int32_t>(better.PntNum));
+  }
+}
+
 TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {
   KV7_COORD cartesian = satelliteCoordinate(number('A'));
   cartesian.CSysK = cartesian.DatmK = 1;  // this datum needs an ellipsoid
