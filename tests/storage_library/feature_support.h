@@ -46,6 +46,39 @@ inline GMP::RefCountPtrC<GMP::Polyline2DC> longLine(int points, double y) {
 }
 constexpr int largeLine = 2'000;  // too many points for a record
 
+/// One geometry of each type, around a place.
+inline std::vector<Geometry> oneOfEach(double x, double y) {
+  const auto grid = referenceOf(3, 1);
+  const auto at = [&](double dx, double dy) { return GMP::Point3DC(x + dx, y + dy, 1); };
+  const auto draw = [&](GMP::SegmentCollectionC& in) {
+    GMP::LineC line;
+    for (const auto& [from, to] :
+         {std::pair{at(0, 0), at(5, 0)}, {at(5, 0), at(5, 5)}, {at(5, 5), at(0, 0)}}) {
+      line.Create(from, to);
+      in.AddSegment(line);
+    }
+  };
+  const GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
+  group->SetSpatialReference(grid.get());
+  group->AddPoints(std::array{at(0, 0), at(5, 5)});
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(grid.get());
+  draw(*line);
+  const GMP::RefCountPtrC<GMP::Polyline3DC> road = new GMP::Polyline3DC(grid.get());
+  draw(*road);
+  draw(*road->GetVerticalAlignment());
+  const GMP::RefCountPtrC<GMP::Area2DC> area = new GMP::Area2DC(grid.get());
+  draw(*area);
+  const GMP::RefCountPtrC<GMP::TerrainModelC> terrain = new GMP::TerrainModelC;
+  terrain->SetSpatialReference(grid.get());
+  const std::array corners = {GMP::VertexC(x, y, 0), GMP::VertexC(x + 5, y, 0),
+                              GMP::VertexC(x, y + 5, 0)};
+  const std::array<std::uint32_t, 3> triangle = {0, 1, 2};
+  terrain->SetTriangles(corners, {&triangle, 1});
+  return {group, line, road, area, terrain};
+}
+
+using Numbers = std::vector<std::uint32_t>;
+
 class FeatureTest : public RecordTest {
 protected:
   using RecordTest::RecordTest;
@@ -85,6 +118,17 @@ protected:
     return geometry;
   }
 
+  /// The height on the map of a long line, which tells one from another. -1: it has no geometry.
+  double heightOf(std::uint32_t number, int points) {
+    const Geometry geometry = geometryOf(read(number));
+    const auto* line = dynamic_cast<const GMP::Polyline2DC*>(geometry.get());
+    if (!line) {
+      return -1;
+    }
+    EXPECT_EQ(line->GetSegmentCount(), points - 1U);
+    return line->GetToPoint()->GetVertex().GetY();
+  }
+
   /// The numbers of the features that an iteration delivers.
   static std::vector<std::uint32_t> walk(short handle, KV7_KEYTYPE key) {
     KV7_FEATURE found;
@@ -111,6 +155,7 @@ protected:
     slot.rectangle.second = {.X = y2, .Y = x2};
     return slot;
   }
+  const KV7_FILTERRECTANGLE everywhere = area(-1e6, -1e6, 1e6, 1e6);
   /// What the map has in an area, without any filter.
   static std::vector<std::uint32_t> onMap(short handle, const KV7_FILTERRECTANGLE& area) {
     KV7_FEATUREFILTER filter;

@@ -5,8 +5,6 @@
 namespace surveyjob::test {
 namespace {
 
-using Numbers = std::vector<std::uint32_t>;
-
 constexpr int updates = 4;
 
 /// Large and small ones in turn: a geometry moves out of its record and back.
