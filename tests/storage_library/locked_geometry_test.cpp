@@ -323,7 +323,8 @@ TEST_F(LockedGeometry, APointHasThePositionOfItsMainCoordinate) {
   }
 }
 
-// A point that was measured again: the line goes to its main coordinate and names that from then on.
+// A point that was measured again: the line goes to its main coordinate and names that from then
+// on.
 TEST_F(LockedGeometry, VerticesFollowTheMainCoordinate) {
   KV7_COORD better = coordinateOf('B', shift);
   better.APntNum = number('B');
