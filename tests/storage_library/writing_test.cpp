@@ -530,6 +530,31 @@ TEST_F(Writing, AFailingDiskLeavesAllAsItWas) {
   EXPECT_EQ(count(Ellipsoid, open("Job")), 1U);
 }
 
+// Each read fails once. A name that could not be looked for may be taken.
+TEST_F(Writing, WhatCannotBeReadIsNotMissing) {
+  struct FailingRead : platform::FileHook {
+    explicit FailingRead(int read) : left(read), previous(platform::setFileHook(this)) {}
+    ~FailingRead() override { platform::setFileHook(previous); }
+    Verdict before(const platform::FileEvent& event) override {
+      const bool fails = event.call == platform::FileCall::read && --left == 0;
+      return {fails ? platform::FileError::failed : platform::FileError::none};
+    }
+    int left;
+    platform::FileHook* previous;
+  };
+  KV7_CODEGROUP group;
+  setText(group.CGrpName, "trees");
+  add(group);
+  for (int read = 1; read <= 15; ++read) {
+    while (KV7_FreeOneFileHandle() == storage::Status::ok) {  // so that all must be read again
+    }
+    const FailingRead hook(read);
+    KV7_CODEGROUP again = group;
+    EXPECT_NE(KV7_Add(job, again), KV7_OK) << read;
+  }
+  EXPECT_EQ(count(CodeGroup), 1U);
+}
+
 TEST_F(Writing, ARecordThatAnotherProcessHasLocked) {
   const short shared = newJob("Shared", KV7_OPENMODE::Shared);
   KV7_FREECODE code{0, 0, 1};

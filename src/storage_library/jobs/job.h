@@ -195,11 +195,18 @@ std::span<const IDX_INDEXTREE> indexTrees(int file);
 using JobBody = Status (*)(void* body, Job& job);
 short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* body) noexcept;
 
-/// Whether a step on the way to an answer succeeded. When memory has run out any answer would be
-/// wrong: then this raises std::bad_alloc, which ends the call with noMemory.
+/// The disk did not give what was asked for. Ends the call with invalidData.
+struct ReadFailure {};
+
+/// Whether a step on the way to an answer succeeded. When memory has run out or the disk fails any
+/// answer would be wrong: then this raises std::bad_alloc, which ends the call with noMemory, or
+/// ReadFailure.
 inline bool succeeded(engine::Status status) {
   if (status == engine::Status::outOfMemory) {
     throw std::bad_alloc();
+  }
+  if (status == engine::Status::pageFailed) {
+    throw ReadFailure();
   }
   return status == engine::Status::ok;
 }

@@ -161,7 +161,7 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
   state.jobs.push_back(std::move(job));
   try {
     cacheCoordinateSystems(*state.jobs.back());
-  } catch (const std::bad_alloc&) {  // the job is open all the same
+  } catch (...) {  // the job is open all the same
   }
   return Status::ok;
 }

@@ -272,6 +272,9 @@ Status KV7_FetchRecord(Job& job, const RecordClass& row, bool withParts, StoredR
     }
   });
   Status status = Status::ok;
+  if (read == EngineStatus::pageFailed) {
+    throw ReadFailure();
+  }
   if (read != EngineStatus::ok) {
     status = read == EngineStatus::noCurrentRecord ? Status::noMoreRecords
              : read == EngineStatus::outOfMemory   ? Status::noMemory
