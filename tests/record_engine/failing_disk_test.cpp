@@ -44,6 +44,42 @@ std::string reopen(const std::string& path, State& state) {
   return fault;
 }
 
+// An insert, a rewrite, a delete, a split with growth, many changes at once, growth that moves the
+// lists, and some others.
+Operation operationOf(unsigned seed, Random& random, State& state) {
+  const auto one = [&](Operation::Kind kind) {
+    for (;;) {
+      State after = state;
+      Operation operation = nextOperation(random, after, 0);
+      if (operation.kind == kind) {
+        state = std::move(after);
+        return operation;
+      }
+    }
+  };
+  const auto large = [&] { return addTo(state, someItem(random, 30'000)); };
+  Operation several{Operation::several, 0, {}, {}};
+  switch (seed) {
+    case 1:
+      return addTo(state, someItem(random));
+    case 2:
+      return one(Operation::change);
+    case 3:
+      return one(Operation::remove);
+    case 4:
+      return large();
+    case 5:
+      return severalOperations(random, state, 60);
+    case 6:
+      for (int i = 0; i < 20; ++i) {
+        several.parts.push_back(large());
+      }
+      return several;
+    default:
+      return nextOperation(random, state, 30);
+  }
+}
+
 // Runs some operations on a copy of a file; the `call`-th call of the last one fails. False: it has
 // fewer calls.
 bool failsAt(const Bytes& start, const State& startState, unsigned seed, int level,
@@ -65,7 +101,7 @@ bool failsAt(const Bytes& start, const State& startState, unsigned seed, int lev
     disk.loseSectorsOf(path, seed);
   }
   const State before = state;
-  const Operation operation = nextOperation(random, state, 30);
+  const Operation operation = operationOf(seed, random, state);
   const std::uint64_t calls = disk.calls();
   disk.failAt(calls + call, failure.error, failure.transferred, failure.forever);
   Status status = apply(file, operation);
