@@ -382,6 +382,7 @@ TEST(Recovery, EachWriterFindsWhatTheLastOneLeft) {
       putFile(path, bytes);
     }
     State state;
+    State older;  // comes back if the power fails before anybody has seen the newer one
     auto image = std::make_unique<DiskImage>(path);
     for (int life = 0; life < 25; ++life, ++deaths) {
       TestDisk disk;
@@ -409,9 +410,12 @@ TEST(Recovery, EachWriterFindsWhatTheLastOneLeft) {
       while (last + 1 < done.size() && done[last + 1].events <= stop) {
         ++last;
       }
-      const State& before = done[last].state;
-      const State& after = done[std::min(last + 1, done.size() - 1)].state;
       const bool cut = random() % 2 != 0;
+      const bool hasOpened = stop >= done[0].events;
+      const State& before = done[last].state;
+      const State& after = hasOpened ? done[std::min(last + 1, done.size() - 1)].state
+                           : cut     ? older
+                                     : before;
       const Bytes bytes = cut ? image->afterPowerCut(random) : image->afterKill();
       for (const int access : {1, 2}) {
         const Found found = open(copy, bytes, access);
@@ -423,6 +427,9 @@ TEST(Recovery, EachWriterFindsWhatTheLastOneLeft) {
       putFile(path, bytes);
       if (cut) {
         image = std::make_unique<DiskImage>(path);
+      }
+      if (cut || hasOpened) {
+        older = cut ? state : before;
       }
     }
   }
