@@ -25,7 +25,7 @@ SpatialReferenceC::SpatialReferenceC(ClassT type, std::uint32_t systemKind)
 SpatialReferenceC::~SpatialReferenceC() = default;
 
 const CVT::TransformationSetC& SpatialReferenceC::transformationSet() const {
-  static const CVT::TransformationSetC none;
+  static const auto& none = *new CVT::TransformationSetC;  // also for what ends with the program
   return conversion_ ? conversion_->converter.GetTransformationSet() : none;
 }
 

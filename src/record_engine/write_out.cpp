@@ -19,9 +19,10 @@ bool ok(FileError error) {
   return error == FileError::none;
 }
 
-// Kept from list to list, unless it was a long one.
+// Kept from list to list, unless it was a long one. Never destroyed: files may still be closed when
+// the program ends.
 std::vector<std::uint8_t>& listBuffer() {
-  static std::vector<std::uint8_t> buffer;
+  static auto& buffer = *new std::vector<std::uint8_t>;
   if (buffer.capacity() > (std::size_t{1} << 20)) {
     buffer = {};
   }

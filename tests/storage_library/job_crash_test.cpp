@@ -174,6 +174,37 @@ TEST_F(JobCrashTest, AKilledCompactionIsDoneAgain) {
   }
 }
 
+// With security level low nearly all that it has added still waits when it ends.
+const ChildProgram forgetful("forgetful", [](ChildContext& context) {
+  start(context.arguments[0]);
+  const short handle = openJob("J");
+  for (int i = 0; i < 100; ++i) {
+    EXPECT_NE(insert(handle, KV7_RECTYPE::FreeCode, KV7_FREECODE{0, 0, 1.0 + i}), 0U);
+    EXPECT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+  }
+  KV7_PNTCOORD point;  // on the map
+  std::strcpy(point.info.PointID, context.arguments[1].c_str());
+  point.coord.CSysK = 3;
+  point.coord.DatmK = 1;
+  EXPECT_EQ(KV7_Add(handle, point, nullptr, nullptr), KV7_OK);
+  return 0;
+});
+
+TEST_F(JobCrashTest, AProgramThatEndsWithoutClosingLosesNothing) {
+  KV7_PROJECT named = project("J");
+  ASSERT_EQ(KV7_Create(named), KV7_OK);
+  for (std::uint32_t round = 1; round <= 2; ++round) {
+    EXPECT_EQ(ChildProcess(forgetful, {directory, std::to_string(round)}).wait(), 0);
+    const short handle = openJob("J");
+    std::uint32_t count = 0;
+    EXPECT_EQ(KV7_GetNumRec(handle, KV7_RECTYPE::FreeCode, count), KV7_OK);
+    EXPECT_EQ(count, 100 * round);
+    EXPECT_EQ(KV7_GetNumRec(handle, KV7_RECTYPE::Point, count), KV7_OK);
+    EXPECT_EQ(count, round);
+    EXPECT_EQ(KV7_Close(handle), KV7_OK);
+  }
+}
+
 // Counters: 0 the round that the parent has begun, 1 rounds done, 2 jobs made, 3 jobs opened.
 const ChildProgram rival("rival", [](ChildContext& context) {
   start(context.arguments[0]);

@@ -56,6 +56,22 @@ TEST_F(JobFilesTest, RemovesOnlyWhatBelongsToTheJob) {
   EXPECT_EQ(KV7_Create(project), KV7_OK);
 }
 
+TEST_F(JobFilesTest, SharedCoordinateSystemsBelongToNoJob) {
+  ASSERT_EQ(KV7_Create(short{0}), KV7_OK);
+  ASSERT_EQ(KV7_Close(0), KV7_OK);
+  closedJob("TRFSET");
+  storage::ProjectList* list = nullptr;
+  ASSERT_EQ(KV7_GetProjectList(list), Status::ok);
+  KV7_PROJECT project = list->projects[0];
+  std::strcpy(project.name, "A");
+  ASSERT_EQ(KV7_UpdateProject(project), Status::ok);
+  EXPECT_EQ(names(), (std::set<std::string>{"A.X03", "A.XCF", "TRFSET.DAT"}));
+  closedJob("TRFSET");
+  project = named("TRFSET");
+  EXPECT_EQ(KV7_Remove(project, 0), KV7_OK);
+  EXPECT_EQ(names(), (std::set<std::string>{"A.X03", "A.XCF", "TRFSET.DAT"}));
+}
+
 TEST_F(JobFilesTest, RecordFilesWithoutControlFileAreNobodys) {
   closedJob("PRJ0001");
   ASSERT_EQ(platform::removeFile(directory + "PRJ0001.XCF"), platform::FileError::none);
@@ -74,17 +90,22 @@ TEST_F(JobFilesTest, AttachmentsGoAlongButNothingOutside) {
   for (const char* name : {"one.jpg", "two.jpg", "pictures/three.jpg", "kept.jpg", "note.txt"}) {
     putFile(directory + name, Bytes(100));
   }
+  closedJob("B");
   const short handle = newJob("A");
+  for (const char* name : {"B.XCF", "B.X03", "./B.X03"}) {  // what another job needs
+    attach(handle, name);
+  }
   attach(handle, "one.jpg");
   attach(handle, "two.jpg");
   attach(handle, "pictures\\three.jpg");
   attach(handle, "gone.jpg");
   attach(handle, "note.txt", 2);
+  attach(handle, "pictures");
   for (const char* name : {"../outside.jpg", "..\\outside.jpg", "pictures/../kept.jpg", ""}) {
     attach(handle, name);
   }
   attach(handle, outside.c_str());
-  deleteRecord(handle, KV7_RECTYPE::Attachment, 1);
+  deleteRecord(handle, KV7_RECTYPE::Attachment, 4);
 
   std::uint32_t withFiles = 0;
   std::uint32_t without = 0;
@@ -112,7 +133,8 @@ TEST_F(JobFilesTest, AttachmentsGoAlongButNothingOutside) {
                                    directory + "two.jpg", directory + "pictures/three.jpg"}));
 
   EXPECT_EQ(KV7_Remove(project, 1), KV7_OK);
-  EXPECT_EQ(names(), (std::set<std::string>{"kept.jpg", "note.txt", "one.jpg"}));
+  EXPECT_EQ(names(),
+            (std::set<std::string>{"B.X03", "B.XCF", "kept.jpg", "note.txt", "one.jpg"}));
   EXPECT_FALSE(exists("pictures/three.jpg"));
   EXPECT_TRUE(platform::fileExists(outside));
 }

@@ -180,6 +180,21 @@ TEST_F(LifecycleTest, ANewRecordFileByteByByte) {
   EXPECT_NEAR(created, KV7_CurrentTimeMJD(), 1);
 }
 
+TEST_F(LifecycleTest, TheHeaderOfANewCodeList) {
+  const short handle = newJob("A");
+  KV7_CODEGROUP group;
+  std::strcpy(group.CGrpName, "Roads");
+  ASSERT_EQ(KV7_Add(handle, group), KV7_OK);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  const Bytes file = getFile(directory + "A.X06");
+  EXPECT_EQ(file.at(72), 43);
+  Bytes expected(43);
+  const Bytes begin = {4, 0, 1, 0, 0x0E, 0x0C, 0x0B, 0x0A, 0, 0, 0, 0, 1};  // one group
+  std::copy(begin.begin(), begin.end(), expected.begin());
+  std::copy_n(file.begin() + 92 + 24, 8, expected.begin() + 24);  // when it was made
+  EXPECT_EQ(Bytes(file.begin() + 92, file.begin() + 92 + 43), expected);
+}
+
 // A process died between making the file and saying so in the control file.
 TEST_F(LifecycleTest, FindsARecordFileThatTheControlFileDoesNotKnow) {
   KV7_PROJECT project = named("A");
@@ -294,6 +309,12 @@ TEST_F(LifecycleTest, AJobIsNotWrittenOverWhenHandlesAreShort) {
     ASSERT_EQ(getFile(directory + "A.XCF"), controlFile) << left;
   }
   EXPECT_GT(exists, 5);
+  // Jobs that are open give theirs for another one.
+  ASSERT_NE(insert(handle, KV7_RECTYPE::CodeGroup, KV7_CODEGROUP{}), 0U);
+  FewHandles handles(0);
+  const short other = open("A");
+  EXPECT_EQ(codes(handle), 12U);
+  EXPECT_EQ(KV7_Close(other), KV7_OK);
 }
 
 TEST_F(LifecycleTest, SharedCoordinateSystems) {

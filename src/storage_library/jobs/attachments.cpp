@@ -5,6 +5,7 @@
 
 #include "platform/file.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/jobs/removal.h"
 #include "storage_library/schema/record_class.h"
 
 namespace surveyjob::storage {
@@ -13,13 +14,14 @@ namespace {
 
 constexpr std::uint8_t attachedFile = 1;  // the kind of attachment that is a file
 
-// Names come from anywhere: empty for one that does not stay below the directory. Both separators
-// are in use.
+// Names come from anywhere: empty for one that does not stay below the directory, or that some job
+// needs as its own. Both separators are in use.
 std::string pathBelow(const std::string& directory, std::string name) {
   std::replace(name.begin(), name.end(), '\\', '/');
   const bool hasDrive = name.size() > 1 && name[1] == ':';
   if (name.empty() || name[0] == '/' || hasDrive ||
-      ('/' + name + '/').find("/../") != std::string::npos) {
+      ('/' + name + '/').find("/../") != std::string::npos ||
+      isDatabaseFile(name.substr(name.rfind('/') + 1))) {
     return {};
   }
   return directory + name;
@@ -49,7 +51,7 @@ std::vector<std::string> attachmentsOf(const std::string& directory, const std::
     }
     const KV7_ATTACHMENT& attachment = record.as<KV7_ATTACHMENT>();
     const std::string path = pathBelow(directory, attachment.attachedFile);
-    if (attachment.Kind == attachedFile && !path.empty()) {
+    if (attachment.Kind == attachedFile && !path.empty() && !platform::directoryExists(path)) {
       paths.push_back(path);
     }
   }

@@ -179,7 +179,7 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
     const std::string from = library().workDirectory;
     const std::string to = withSeparator(destination);
     if (kind == KV7_DBTYPE::SharedCoordinateSystems) {
-      return compact(from, to, "TRFSET.DAT", sharedCoordinateSystemFile, {});
+      return compact(from, to, sharedCoordinateSystemsName, sharedCoordinateSystemFile, {});
     }
     if (!name || !isFileName(name)) {
       return Status::notInitialised;  // as for any file that cannot be opened

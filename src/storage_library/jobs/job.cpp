@@ -115,7 +115,7 @@ Job::~Job() {
 
 std::string Job::path(int number) const {
   if (number == sharedCoordinateSystemFile) {
-    return directory + "TRFSET.DAT";
+    return directory + sharedCoordinateSystemsName;
   }
   char extension[16];
   std::snprintf(extension, sizeof extension, "X%02d", number);

@@ -43,6 +43,9 @@ Library& library();
 /// The job's entry in the table of open jobs.
 OpenJob openEntry(const Job& job);
 
+/// What all jobs of a directory share.
+inline constexpr const char* sharedCoordinateSystemsName = "TRFSET.DAT";
+
 /// The path of a job's file: its directory, its file name and an extension.
 inline std::string jobPath(const std::string& directory, const std::string& fileName,
                            const char* extension) {

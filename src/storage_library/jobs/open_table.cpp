@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/file.h"
+#include "storage_library/jobs/job.h"
 #include "storage_library/jobs/project_list.h"
 
 namespace surveyjob::storage {
@@ -106,7 +107,12 @@ bool OpenTable::isFull() {
 }
 
 Status OpenTable::claim(const OpenJob& job, platform::Claim& claim) {
-  switch (memory_.claim(claimName(job.directory, job.fileName), claim)) {
+  const std::string name = claimName(job.directory, job.fileName);
+  platform::FileError error = memory_.claim(name, claim);
+  while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
+    error = memory_.claim(name, claim);
+  }
+  switch (error) {
     case platform::FileError::none:
       return Status::ok;
     case platform::FileError::inUse:

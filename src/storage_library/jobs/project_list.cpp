@@ -160,8 +160,9 @@ void KV7_SortProjectList(ProjectList& list) {
 }
 
 Status KV7_UpdateControlFileTail(Job& job) {
-  // A process that writes the descriptor anew just now has read the old state.
-  surveyjob::platform::MutexGuard guard(*library().opening);
+  // A process that writes the descriptor anew just now has read the old state. One that does not go
+  // on is no reason to keep the job open.
+  surveyjob::platform::MutexGuard guard(*library().opening, 1000);
   library().lists.update(job.directory, job.project.name, job.project);
   const Status status = surveyjob::storage::writeControlFileTail(
       jobPath(job.directory, job.project.name, "XCF"), job.project);

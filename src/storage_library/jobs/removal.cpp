@@ -71,11 +71,16 @@ Status filesOf(const std::string& directory, std::vector<std::string>& names) {
                                                                   : Status::invalidData;
 }
 
+bool isDatabaseFile(const std::string& name) {
+  return endsWith(name, ".XCF") || isRecordFileName(name) || name == sharedCoordinateSystemsName;
+}
+
 Status filesOfJob(const std::string& directory, const std::string& fileName,
                   std::vector<std::string>& names) {
   const Status status = filesOf(directory, names);
   std::erase_if(names, [&](const std::string& name) {
-    return name.rfind('.') != fileName.size() || name.compare(0, fileName.size(), fileName) != 0;
+    return name.rfind('.') != fileName.size() || name.compare(0, fileName.size(), fileName) != 0 ||
+           name == sharedCoordinateSystemsName;
   });
   return status;
 }
@@ -154,7 +159,7 @@ short KV7_Remove(short handle) {
       return Status::invalidData;
     }
     Library& state = library();
-    const std::string path = state.workDirectory + "TRFSET.DAT";
+    const std::string path = state.workDirectory + sharedCoordinateSystemsName;
     if (Job* shared = state.findCoordinateSystems(state.workDirectory)) {
       (void)shared->closeFiles();
       state.drop(shared);

@@ -14,6 +14,9 @@ namespace surveyjob::storage {
 /// read: then nobody knows which jobs are there.
 Status filesOf(const std::string& directory, std::vector<std::string>& names);
 
+/// Whether this is the name of a control file, of a record file or of shared coordinate systems.
+bool isDatabaseFile(const std::string& name);
+
 /// Those of a job: what stands before their last dot is its file name.
 Status filesOfJob(const std::string& directory, const std::string& fileName,
                   std::vector<std::string>& names);
