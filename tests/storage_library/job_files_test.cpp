@@ -133,8 +133,7 @@ TEST_F(JobFilesTest, AttachmentsGoAlongButNothingOutside) {
                                    directory + "two.jpg", directory + "pictures/three.jpg"}));
 
   EXPECT_EQ(KV7_Remove(project, 1), KV7_OK);
-  EXPECT_EQ(names(),
-            (std::set<std::string>{"B.X03", "B.XCF", "kept.jpg", "note.txt", "one.jpg"}));
+  EXPECT_EQ(names(), (std::set<std::string>{"B.X03", "B.XCF", "kept.jpg", "note.txt", "one.jpg"}));
   EXPECT_FALSE(exists("pictures/three.jpg"));
   EXPECT_TRUE(platform::fileExists(outside));
 }

@@ -50,11 +50,10 @@ Ledger& ledger() {
 
 std::uint32_t pointsOnMap(short job) {
   KV7_PNTFILTER filter;
-  filter.rectangles[0] = {.isSet = 1,
-                          .rectangle = {.DatmK = 1,
-                                        .CSysK = 3,
-                                        .first = {.X = -1, .Y = -1},
-                                        .second = {.X = 1e9, .Y = 1}}};
+  filter.rectangles[0] = {
+      .isSet = 1,
+      .rectangle = {
+          .DatmK = 1, .CSysK = 3, .first = {.X = -1, .Y = -1}, .second = {.X = 1e9, .Y = 1}}};
   EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
   KV7_PNTCOORD point;
   KV7_ITERATORSTATE state;
@@ -94,8 +93,8 @@ void makeJob() {
 
 void workIn(KV7_PROJECT project, std::mt19937& random) {
   short handle = 0;
-  short status = KV7_Open(project, handle,
-                          random() % 2 != 0 ? KV7_OPENMODE::Shared : KV7_OPENMODE::Exclusive);
+  short status =
+      KV7_Open(project, handle, random() % 2 != 0 ? KV7_OPENMODE::Shared : KV7_OPENMODE::Exclusive);
   if (status != KV7_OK) {
     ledger().expect(status == KV7_ALREADY_OPEN || status == KV7_NO_FILE, "can't open", project,
                     status);

@@ -9,7 +9,8 @@
 namespace surveyjob::storage {
 
 /// Paths of the attached files, in the order of their records. A name that leads out of the
-/// directory, and one of a file of some job, is passed over. `openFile` is the job's X02 where it is open here.
+/// directory, and one of a file of some job, is passed over. `openFile` is the job's X02 where it
+/// is open here.
 std::vector<std::string> attachmentsOf(const std::string& directory, const std::string& fileName,
                                        IDX_FILE* openFile = nullptr);
 
