@@ -31,8 +31,8 @@ public:
   char name[241] = {};
 };
 
-// The cursor of a query. Whoever holds one owns it. Cursors and extents may outlast the storage that
-// they read from: then only their destructors are called, which must not touch it.
+// The cursor of a query. Whoever holds one owns it. Cursors and extents may outlast the storage
+// that they read from: then only their destructors are called, which must not touch it.
 class IteratorImplI {
 public:
   virtual ~IteratorImplI() = default;
