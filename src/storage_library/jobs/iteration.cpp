@@ -12,18 +12,13 @@ namespace {
 constexpr int spatialIndex = 9;
 constexpr int pointIdIndex = 1;
 
-std::string idOf(const KV7_PNTINFO& point) {
-  const std::string text(point.PointID, strnlen(point.PointID, sizeof point.PointID));
-  return text.substr(0, text.find('\n'));
-}
-
 const char* currentText(IDX_FILE& file) {
   return reinterpret_cast<const char*>(IDX_CurrentKey(file, pointIdIndex).bytes);
 }
 
 // The structure may hold the identity alone, but the key has more: go through the keys of the id.
 Status findPointOfId(IDX_FILE& file, const KV7_PNTINFO& point, std::uint32_t number) {
-  const std::string id = idOf(point);
+  const std::string id = idOf(point.PointID);
   const std::string start = id + '\n';
   const auto isOfId = [&] {
     return std::strncmp(currentText(file), start.c_str(), start.size()) == 0;
@@ -63,7 +58,7 @@ bool standsOnPoint(IDX_FILE& file, const KV7_PNTCOORD& point, std::uint32_t numb
   copyText(id, currentText(file), sizeof id);
   KV7_ParsePointIdKey(id, datumKind, coordinateClass);
   const KV7_COORD& coord = point.coord;
-  return idOf(point.info) == id &&
+  return idOf(point.info.PointID) == id &&
          (coord.PntNum == 0 ||
           (coord.coordinateClass == coordinateClass && coord.DatmK == datumKind));
 }

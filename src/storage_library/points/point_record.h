@@ -6,9 +6,7 @@
 #include <surveyjob/geometry.h>
 
 #include <cstdint>
-#include <cstring>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "storage_library/jobs/record_support.h"
@@ -37,15 +35,6 @@ inline bool isFlagged(const KV7_PNTINFO& info, std::uint16_t flag) {
   return (info.InfFlg & flag) != 0;
 }
 
-/// The id in a field, which may be full, or in a key: it ends at the first line feed.
-inline std::string idIn(const char* field, std::size_t size) {
-  const std::string_view text(field, strnlen(field, size));
-  return std::string(text.substr(0, text.find('\n')));
-}
-template <std::size_t size>
-std::string idOf(const char (&field)[size]) {
-  return idIn(field, size);
-}
 inline void cutId(KV7_PNTINFO& info) {
   const std::string id = idOf(info.PointID);
   copyText(info.PointID, id.c_str(), id.size());

@@ -125,6 +125,10 @@ void KV7_DecodeFeatureKey(const IDX_KEY& key, std::uint32_t& geometryType,
 
 namespace surveyjob::storage {
 
+std::string idIn(const char* text, std::size_t size) {
+  return std::string(firstLine({text, strnlen(text, size)}));
+}
+
 void writeNameKey(char (&key)[107], char digit, const char (&name)[97]) {
   copyText(key, (digit + std::string(textOf(name))).c_str(), sizeof key);
 }

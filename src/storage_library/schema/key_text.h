@@ -16,6 +16,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
+#include <string>
 
 #include "record_engine/field.h"
 #include "storage_library/schema/status.h"
@@ -42,6 +43,13 @@ void KV7_DecodeFeatureKey(const IDX_KEY& key, std::uint32_t& geometryType,
                           std::uint8_t& featureType, char (&id)[49]);
 
 namespace surveyjob::storage {
+
+/// The id of a point in a field, which may be full, or in a key: it ends at the first line feed.
+std::string idIn(const char* text, std::size_t size);
+template <std::size_t size>
+std::string idOf(const char (&field)[size]) {
+  return idIn(field, size);
+}
 
 /// Copies at most `length` characters, and no more than fit.
 template <std::size_t size>
