@@ -761,8 +761,12 @@ TEST_F(Measurements, ARefusedChangeTellsNobody) {
   std::memset(coord.mdbLink, 0, sizeof coord.mdbLink);
   coord.X = NAN;
   EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_INVALID_DATA);
-  EXPECT_TRUE(told.empty());
   EXPECT_EQ(record(point).coord.MdbRecNum, 77U);
+  coord = coordinate(point, '#', NAN, 1);
+  coord.MdbRecNum = 5;
+  setText(coord.mdbLink, "mdb");
+  EXPECT_EQ(KV7_Add(job, coord, nullptr, nullptr), KV7_INVALID_DATA);
+  EXPECT_TRUE(told.empty());
 }
 
 TEST_F(Measurements, ACoordinateCanBeLinkedLater) {

@@ -105,6 +105,9 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement) {
     status = takeNumber(job, number);
   }
   if (status == Status::ok) {
+    status = addToMap(job, coord, number);
+  }
+  if (status == Status::ok) {  // the map has not refused it
     status = linkMeasurement(job, number, info.PointID, coord, measurement);
   }
   if (status != Status::ok) {
@@ -114,9 +117,6 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement) {
   info.APntNum = coord.PntNum = coord.APntNum = number;
   StoredRecord record(pointClass());
   status = record.takeFrom(&point);
-  if (status == Status::ok) {
-    status = addToMap(job, coord, number);
-  }
   if (status == Status::ok) {
     status = KV7_InsertCurrent(job, record);
   }
@@ -154,6 +154,12 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
     record = StoredRecord(pointClass());
   }
   if (status == Status::ok) {
+    status = addToMap(job, coord, number);
+    if (status == Status::spatialIndexRefused) {
+      status = Status::invalidData;
+    }
+  }
+  if (status == Status::ok) {
     status = linkMeasurement(job, number, point.info.PointID, coord, measurement);
   }
   if (status != Status::ok) {
@@ -162,12 +168,6 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
   coord.PntNum = point.info.APntNum = number;
   point.coord = coord;
   status = record.takeFrom(&point);
-  if (status == Status::ok) {
-    status = addToMap(job, coord, number);
-    if (status == Status::spatialIndexRefused) {
-      status = Status::invalidData;
-    }
-  }
   if (status == Status::ok) {
     job.file(pointFile).currentRecord = number;
     status = joins ? KV7_RewriteCurrent(job, record) : KV7_InsertCurrent(job, record);
