@@ -319,6 +319,14 @@ TEST_F(Points, AreFoundByTheirKeys) {
   EXPECT_EQ(walk(KV7_COORD(), {0, 1}, First, Next), (Numbers{b, b2}));
   EXPECT_EQ(walk(KV7_COORD(), {0, 19}, Last, Previous), (Numbers{b2, b}));
   EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 1}, First, Next), (Numbers{a, b, b2, c}));
+
+  // All equal ones come before a smaller one, not only the first.
+  addCoordinate(coordinate(b, '#'));
+  identity = info("B");
+  EXPECT_EQ(KV7_Find(job, identity, state, byId, LessOrEqual, 0), KV7_OK);
+  EXPECT_EQ(identity.APntNum, b);
+  coord = {.Time = 0};
+  EXPECT_EQ(KV7_Find(job, coord, state, KV7_KEYTYPE::CoordinateTime, LessOrEqual, 0), KV7_OK);
 }
 
 TEST_F(Points, AnIterationGoesOnBesideChanges) {

@@ -373,9 +373,55 @@ bool findEntry(Job& job, const PointKey& key, const KV7_PNTCOORD& wanted, KV7_CO
     case KV7_COMPTYPE::Less:
       return find(start, IDX_COMPARE::less);
     default:
-      return PointRun(job, pointId.c_str()).next() ||
-             (comparison == KV7_COMPTYPE::LessOrEqual && find(start, IDX_COMPARE::less));
+      return PointRun(job, pointId.c_str()).next();
   }
+}
+
+/// One search along an index; a status other than that of a delivered record or noMemory: nothing
+/// was found. With `staysOnKey` an equal search looks at all records of its key, else at those of
+/// the point's id.
+Status search(Job& job, KV7_RECTYPE id, const PointKey& key, const KV7_PNTCOORD& wanted,
+              KV7_COMPTYPE comparison, bool staysOnKey, std::uint32_t scanAllowance,
+              StoredRecord& record) {
+  PointReader reader(job, id, key.index, scanAllowance);
+  const std::string pointId = idOf(wanted.info.PointID);
+  const bool isEqual = comparison == KV7_COMPTYPE::Equal;
+  const bool isNumber = key.index == IDX_RECORDS;
+  const std::uint32_t number =
+      id == KV7_RECTYPE::Coordinate ? wanted.coord.PntNum : wanted.info.APntNum;
+  Status status = Status::notFound;
+  bool isThere = false;
+  if (isNumber) {
+    const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key.index, .search = 0};
+    isThere =
+        number != 0 && KV7_RestoreIteration(job, KV7_RECTYPE::Point, &wanted, &at) == Status::ok;
+    if (number == 0) {
+      (void)IDX_SetPosition(job.file(pointFile), IDX_RECORDS, "", 0);
+    }
+  } else {
+    isThere = findEntry(job, key, wanted, comparison);
+  }
+  if (isThere) {
+    if (isEqual && key.index == pointIdIndex) {
+      reader.stayOn(pointId);
+    }
+    status = reader.readCurrent(record);
+  }
+  if (isDelivered(status) || status == Status::noMemory || (!isThere && !isNumber) ||
+      (isEqual && isNumber)) {
+    return status;
+  }
+  if (isEqual && key.index != pointIdIndex) {
+    if (staysOnKey) {
+      reader.stayOnKey();
+    } else if (pointId.empty()) {
+      return Status::notFound;
+    } else {
+      reader.stayOn(pointId);
+    }
+  }
+  const std::string from = isThere && record.row ? idOf(dataOf(record).info.PointID) : pointId;
+  return reader.read(onwards(comparison), from, record);
 }
 
 void finish(Job& job, int index, KV7_SEQUENCE sequence, const StoredRecord& record,
@@ -416,45 +462,18 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
   state = {.recordNumber = 0, .index = key->index, .search = 0};
   setIndex(job, key->index);
 
-  IDX_FILE& file = job.file(pointFile);
-  IDX_READBRACKET reading(file);
-  PointReader reader(job, id, key->index, scanAllowance);
-  const std::string pointId = idOf(wanted.info.PointID);
-  const bool isEqual = comparison == KV7_COMPTYPE::Equal;
-  const bool isNumber = key->index == IDX_RECORDS;
-  const std::uint32_t number =
-      id == KV7_RECTYPE::Coordinate ? wanted.coord.PntNum : wanted.info.APntNum;
+  IDX_READBRACKET reading(job.file(pointFile));
+  const auto find = [&](KV7_COMPTYPE how, bool staysOnKey) {
+    return search(job, id, *key, wanted, how, staysOnKey, scanAllowance, record);
+  };
   Status status = Status::notFound;
-  bool isThere = false;
-  if (isNumber) {
-    const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key->index, .search = 0};
-    isThere =
-        number != 0 && KV7_RestoreIteration(job, KV7_RECTYPE::Point, &wanted, &at) == Status::ok;
-    if (number == 0) {
-      (void)IDX_SetPosition(file, IDX_RECORDS, "", 0);
-    }
+  if (comparison != KV7_COMPTYPE::LessOrEqual || key->index == IDX_RECORDS) {
+    status = find(comparison, id == KV7_RECTYPE::Coordinate);  // which does not tell its id
   } else {
-    isThere = findEntry(job, *key, wanted, comparison);
-  }
-  if (isThere) {
-    if (isEqual && key->index == pointIdIndex) {
-      reader.stayOn(pointId);
+    status = find(KV7_COMPTYPE::Equal, true);  // any equal one comes before smaller ones
+    if (!isDelivered(status) && status != Status::noMemory) {
+      status = find(KV7_COMPTYPE::Less, true);
     }
-    status = reader.readCurrent(record);
-  }
-  if (!isDelivered(status) && status != Status::noMemory && (isThere || isNumber) &&
-      !(isEqual && isNumber)) {
-    // Along other indexes only points of the same id still count; a coordinate does not tell its
-    // id.
-    const bool isCoordinate = id == KV7_RECTYPE::Coordinate;
-    const bool goesOn = !isEqual || isCoordinate || key->index == pointIdIndex || !pointId.empty();
-    if (isEqual && isCoordinate) {
-      reader.stayOnKey();
-    } else if (isEqual && goesOn) {
-      reader.stayOn(pointId);
-    }
-    const std::string from = isThere && record.row ? idOf(dataOf(record).info.PointID) : pointId;
-    status = goesOn ? reader.read(onwards(comparison), from, record) : Status::notFound;
   }
   if (isDelivered(status)) {
     finish(job, key->index, KV7_SEQUENCE::Current, record, state);
