@@ -362,6 +362,55 @@ TEST(Recovery, ANewFileAppearsWhole) {
   EXPECT_EQ(IDX_Create(file, testDirectory() + "busy", 'E', 1, itemKeys), Status::fileExists);
 }
 
+// Several processes write in turn, and now and then one closes the file, which removes the lists,
+// and opens it again.
+TEST(Recovery, WhatSeveralWritersDidSurvivesAPowerCut) {
+  const std::string path = testDirectory() + "several";
+  const std::string copy = testDirectory() + "copy";
+  for (int seed = 1; seed <= 25 * patience(); ++seed) {
+    Random random(static_cast<unsigned>(seed));
+    (void)platform::removeFile(path);
+    IDX_FILE files[3];
+    ASSERT_EQ(IDX_Create(files[0], path, 'S', 1, itemKeys, itemTrees), Status::ok);
+    DiskImage image(path);
+    TestDisk disk;
+    State state;
+    std::vector<std::pair<std::size_t, State>> done = {{0, state}};
+    const unsigned closing = random() % 3 == 0 ? 40 : 8;
+    for (int i = 0; i < 80; ++i) {
+      IDX_FILE& file = files[random() % 3];
+      if (file.isOpen() && random() % closing == 0) {
+        ASSERT_EQ(IDX_Close(file), Status::ok);
+        continue;
+      }
+      if (!file.isOpen()) {
+        ASSERT_EQ(IDX_Open(file, path, 'S', 2, itemKeys), Status::ok);
+        ASSERT_EQ(file.mode(), 'S');
+      }
+      file.lockNotRequired = true;
+      ASSERT_EQ(apply(file, nextOperation(random, state, seed % 2 == 0 ? 30 : 0)), Status::ok);
+      done.emplace_back(disk.events().size(), state);
+    }
+    const std::vector<DiskEvent> events = disk.events();
+    std::size_t last = 0;
+    for (std::size_t k = 0; k < events.size(); ++k) {
+      while (last + 1 < done.size() && done[last + 1].first <= k) {
+        ++last;
+      }
+      if (random() % 8 == 0) {
+        DiskImage part = image;
+        part.apply(interrupted(events[k], random));
+        const Found found = open(copy, part.afterPowerCut(random));
+        ASSERT_EQ(found.fault, "") << "seed " << seed << ", event " << k;
+        ASSERT_TRUE(found.state == done[last].second ||
+                    found.state == done[std::min(last + 1, done.size() - 1)].second)
+            << "seed " << seed << ", event " << k;
+      }
+      image.apply(events[k]);
+    }
+  }
+}
+
 // One writer after the other works on a file; each dies at some call.
 TEST(Recovery, EachWriterFindsWhatTheLastOneLeft) {
   const std::string path = testDirectory() + "life";
