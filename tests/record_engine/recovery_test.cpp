@@ -441,11 +441,18 @@ TEST(Recovery, EachWriterFindsWhatTheLastOneLeft) {
         State state;
       };
       std::vector<Done> done = {{disk.events().size(), state}};
+      // At level 0 only a flush or the close makes things safe.
+      const bool waits = random() % 4 == 0;
+      ASSERT_EQ(IDX_SetSecurityLevel(file, waits ? 0 : 3), Status::ok);
       for (unsigned left = random() % 40; left != 0; --left) {
         ASSERT_EQ(apply(file, nextOperation(random, state, partsMost)), Status::ok);
-        done.push_back({disk.events().size(), state});
+        if (!waits || random() % 8 == 0) {
+          ASSERT_EQ(IDX_Flush(file), Status::ok);
+          done.push_back({disk.events().size(), state});
+        }
       }
       ASSERT_EQ(IDX_Close(file), Status::ok);
+      done.push_back({disk.events().size(), state});
 
       const std::vector<DiskEvent>& events = disk.events();
       const std::size_t stop = events.empty() ? 0 : random() % (events.size() + 1);
