@@ -124,6 +124,25 @@ TEST(Format, NewFileWithTrees) {
   expectSame(getFile(path), expected);
 }
 
+// Trees given one by one make the same file as those given with it.
+TEST(Format, TreesGivenLater) {
+  const std::string path = freshPath();
+  const IDX_INDEXTREE trees[] = {{1, 3}, {2, 1}, {19, 3}, {3, 20}, {4, 5}, {5, 6}, {6, 7}, {7, 8}};
+  IDX_FILE file;
+  ASSERT_EQ(IDX_Create(file, path, 'E', 1, {}, trees), Status::ok);
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  Expected expected(0);
+  expected.bytes = getFile(path);
+  ASSERT_EQ(platform::removeFile(path), platform::FileError::none);
+  ASSERT_EQ(IDX_Create(file, path, 'E', 1, {}), Status::ok);
+  for (const auto [index, tree] : trees) {
+    ASSERT_EQ(IDX_SetIndexAttribute(file, index, tree), Status::ok);
+  }
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  expected.put(0, 1 + static_cast<std::uint32_t>(std::size(trees)));
+  expectSame(getFile(path), expected);
+}
+
 struct Plain {
   char name[20];
   std::uint16_t code;

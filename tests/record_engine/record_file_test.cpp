@@ -312,6 +312,44 @@ TEST(Modes, SayWhoMayOpenAFile) {
   EXPECT_EQ(opens('D', 1), 'E');
 }
 
+// Other programs see each other by the same bytes.
+TEST(Modes, LockBytesOfTheHead) {
+  const std::string path = freshPath();
+  IDX_FILE writer;
+  IDX_FILE reader;
+  ASSERT_EQ(IDX_Create(writer, path, 'S', 1, itemKeys), Status::ok);
+  ASSERT_EQ(IDX_Open(reader, path, 'S', 1, itemKeys), Status::ok);
+  platform::File file;
+  ASSERT_EQ(file.open(path, platform::Access::readWrite, platform::Share::readWrite),
+            platform::FileError::none);
+  const auto locked = [&] {
+    std::vector<int> bytes;
+    for (int byte = 497; byte < 1024; ++byte) {
+      if (file.isLockedByOther(static_cast<std::uint64_t>(byte))) {
+        bytes.push_back(byte);
+      }
+    }
+    return bytes;
+  };
+  EXPECT_EQ(locked(), (std::vector{497, 498}));  // the user slots
+  {
+    const IDX_READBRACKET reading(writer);
+    const IDX_READBRACKET alsoReading(reader);
+    EXPECT_EQ(locked(), (std::vector{497, 498, 658, 659}));
+  }
+  {
+    const IDX_READBRACKET reading(writer);
+    {
+      const IDX_BRACKET writing(writer);
+      EXPECT_EQ(locked().size(), 2U + 161 + 1);
+      EXPECT_EQ(locked().back(), 819);
+    }
+    EXPECT_EQ(locked(), (std::vector{497, 498, 658}));
+  }
+  ASSERT_EQ(IDX_Close(writer), Status::ok);
+  EXPECT_EQ(locked(), std::vector{498});
+}
+
 TEST(Modes, HaveRoomFor161Processes) {
   const std::string path = freshPath();
   std::vector<IDX_FILE> files(161);
@@ -671,6 +709,33 @@ TEST(Statuses, OfRecordsAndKeys) {
         IDX_SetCustomHeader(file, "", 0), IDX_BRACKET(file).status()}) {
     EXPECT_EQ(status, Status::readOnly);
   }
+}
+
+// A text read into less room is cut; a key that gets too long refuses the record.
+TEST(RecordFile, TextsKeepWithinTheirFields) {
+  struct Texts {
+    char first[200] = {};
+    char second[200] = {};
+  } texts;
+  static constexpr IDX_KEYSEG segments[] = {{0, 0}, {0, 1}};
+  constexpr IDX_KEYDEF keys[] = {{1, 8, segments}};
+  constexpr IDX_FIELD fields[] = {textField(0, 200), textField(200, 200), compoundField(1)};
+  constexpr IDX_FIELD shorter[] = {textField(0, 10), textField(200, 200), compoundField(1)};
+  IDX_FILE file;
+  ASSERT_EQ(IDX_Create(file, freshPath(), 'E', 1, keys), Status::ok);
+  std::memset(texts.first, 'a', 12);
+  std::memset(texts.second, 'b', 199);
+  file.recordType = 77;
+  ASSERT_EQ(IDX_Insert(file, fields, &texts), Status::ok);
+  std::memset(texts.first, 'a', 50);
+  EXPECT_EQ(IDX_Insert(file, fields, &texts), Status::textTooLong);
+  EXPECT_EQ(IDX_Rewrite(file, fields, &texts), Status::textTooLong);
+  file.recordType = 0;
+  ASSERT_EQ(IDX_ReadRecordHeader(file), Status::ok);
+  EXPECT_EQ(file.recordType, 77);
+  ASSERT_EQ(IDX_Read(file, shorter, &texts), Status::ok);
+  EXPECT_STREQ(texts.first, "aaaaaaaaa");
+  EXPECT_EQ(texts.first[10], 'a') << "behind the field";
 }
 
 TEST(Statuses, OfTheCustomBlockAndTheCache) {
