@@ -67,6 +67,7 @@ struct JobCoordinateSystems {
   KV7_MAPPRJ projection;
   KV7_GEOIDMODEL geoidModel;
   KV7_LOCG localGridModel;
+  std::uint32_t transformationSet = 0;
 };
 
 /// A job that this process has open, or, with handle 0, the coordinate systems that all jobs of a

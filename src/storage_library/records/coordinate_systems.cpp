@@ -11,14 +11,22 @@ using enum KV7_RECTYPE;
 
 constexpr int nameIndex = 1;
 
-bool findTransformationSet(Job& job, KV7_TRFSET& set) {
+/// A job has one at most. `known` is the number that it had last.
+bool findTransformationSet(Job& job, std::uint32_t known, KV7_TRFSET& set) {
   const RecordClass& row = *recordClass(TransformationSet);
+  StoredRecord record;
+  if (known != 0 && succeeded(KV7_ReadByKey(job, row.id, known, record))) {
+    record.giveTo(&set);
+    return true;
+  }
+  if (recordCount(job, row) == 0) {
+    return false;
+  }
   IDX_FILE& file = job.file(row);
   EngineStatus status = IDX_Step(file, nameIndex, IDX_MOVE::first);
   while (succeeded(status) && !standsOnClass(job, row)) {
     status = IDX_Step(file, nameIndex, IDX_MOVE::next);
   }
-  StoredRecord record;
   if (!succeeded(status) || !succeeded(KV7_FetchRecord(job, row, false, record))) {
     return false;
   }
@@ -78,6 +86,7 @@ namespace surveyjob::storage {
 
 void cacheCoordinateSystems(Job& job) {
   JobCoordinateSystems& systems = job.coordinateSystems;
+  const std::uint32_t known = systems.transformationSet;
   systems = {};
   if (job.handle == 0 || !succeeded(job.open(coordinateSystemFile))) {
     return;
@@ -85,7 +94,8 @@ void cacheCoordinateSystems(Job& job) {
   IDX_FILE& file = job.file(coordinateSystemFile);
   const std::uint32_t standsOn = file.currentRecord;
   KV7_TRFSET set;
-  if (findTransformationSet(job, set)) {
+  if (findTransformationSet(job, known, set)) {
+    systems.transformationSet = set.key;
     read(job, Ellipsoid, set.ellipsoid, systems.ellipsoid);
     read(job, MapProjection, set.mapProjection, systems.projection);
     read(job, GeoidModel, set.geoidModel, systems.geoidModel);

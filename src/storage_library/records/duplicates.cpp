@@ -11,6 +11,7 @@ namespace {
 
 constexpr int nameIndex = 1;
 constexpr int shortCutIndex = 2;
+constexpr int codeIndex = 2;  // of attributes
 constexpr std::uint32_t noShortCut = 0x7FFFFFFF;
 
 double timeIn(const void* structure, std::size_t offset) {
@@ -80,11 +81,11 @@ Status checkAttributeDescriptor(Job& job, const RecordClass& row, void* structur
       std::strcmp(stored.as<AttributeDescriptorRecord>().data.ADeName, descriptor.ADeName) == 0) {
     return Status::ok;
   }
-  KeyRun run(job, row, nameIndex, structure);
+  KeyRun run(job, row, codeIndex, structure);
   while (run.next()) {
     StoredRecord other;
     if (run.number() != descriptor.ADeNum && succeeded(KV7_FetchRecord(job, row, false, other)) &&
-        other.as<AttributeDescriptorRecord>().data.CDeNum == descriptor.CDeNum) {
+        std::strcmp(other.as<AttributeDescriptorRecord>().data.ADeName, descriptor.ADeName) == 0) {
       return Status::duplicateKey;
     }
   }
