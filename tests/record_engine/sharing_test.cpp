@@ -183,7 +183,7 @@ TEST(Sharing, OthersGoOnWhenAWriterIsKilled) {
     writers[i].start(path, "S");
   }
   Random random(11);
-  for (int kill = 0; kill < 120; ++kill) {
+  for (int kill = 0; kill < 120 * patience(); ++kill) {
     std::this_thread::sleep_for(std::chrono::microseconds(random() % 12'000));
     Writer& writer = writers[random() % writers.size()];
     ASSERT_TRUE(writer.process->kill()) << "the writer ended by itself";
@@ -235,7 +235,7 @@ TEST(Sharing, TheNextWriterFindsWhatAKilledOneLeft) {
     path = newFile("alone", 'E', file);
   }
   Random random(12);
-  for (int kill = 0; kill < 200; ++kill) {
+  for (int kill = 0; kill < 200 * patience(); ++kill) {
     writers[0].start(path, "E", {1 + random() % 300, static_cast<std::uint32_t>(random())});
     ASSERT_EQ(writers[0].process->wait(), -SIGKILL);
     IDX_FILE file;
