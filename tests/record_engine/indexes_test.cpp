@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "record_engine/items.h"
+#include "record_engine/structure.h"
 #include "support/process.h"
 
 namespace surveyjob::engine {
@@ -574,6 +575,7 @@ TEST_P(Indexes, GiveWhatTheModelGives) {
     if (i % 700 == 0) {
       grows_ = !grows_ || i == 0;
       ASSERT_EQ(IDX_Close(file_), Status::ok);
+      ASSERT_EQ(structureFault(path, keys_), "");
       openAnew(path, false);
     }
     operate(0);

@@ -8,6 +8,7 @@
 
 #include "platform/file_hook.h"
 #include "record_engine/items.h"
+#include "record_engine/structure.h"
 #include "support/disk.h"
 #include "support/process.h"
 
@@ -63,8 +64,9 @@ constexpr IDX_FIELD textTemplate[] = {keyed(textField(0, sizeof(Text)), 1, 0)};
 // Few entries fit on a page, and above the leaves, too.
 TEST(RecordFile, SplitsPagesOfLongKeys) {
   Random random(2);
+  const std::string path = freshPath();
   IDX_FILE file;
-  ASSERT_EQ(IDX_Create(file, freshPath(), 'E', 1, {}), Status::ok);
+  ASSERT_EQ(IDX_Create(file, path, 'E', 1, {}), Status::ok);
   ASSERT_EQ(IDX_SetSecurityLevel(file, 0), Status::ok);
   std::set<std::pair<std::string, std::uint32_t>> model;
   for (int i = 0; i < 4000; ++i) {
@@ -89,6 +91,8 @@ TEST(RecordFile, SplitsPagesOfLongKeys) {
     ASSERT_EQ(IDX_SetPosition(file, 1, text.c_str(), number), Status::ok);
   }
   ASSERT_EQ(IDX_Step(file, 1, move), Status::notFound);
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  EXPECT_EQ(structureFault(path, {}), "");
 }
 
 // ---- Numbers
