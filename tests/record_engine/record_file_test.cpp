@@ -613,6 +613,24 @@ TEST(Statuses, OfCreateAndOpen) {
   EXPECT_EQ(IDX_Step(file, 1, IDX_MOVE::first), Status::negativePage);
   EXPECT_EQ(openDamaged(12, 1), Status::ok);
   EXPECT_EQ(IDX_Step(file, 1, IDX_MOVE::first), Status::freshPage);
+  std::string data(2'000, 'x');
+  const std::pair<std::uint16_t, char*> large{2'000, data.data()};
+  constexpr IDX_FIELD largeTemplate[] = {partField(0, 8)};
+  EXPECT_EQ(openDamaged(60, 5), Status::ok);  // the first free page, beyond the used ones
+  EXPECT_EQ(IDX_Insert(file, largeTemplate, &large), Status::pageOutOfOrder);
+  EXPECT_EQ(openDamaged(72, 244), Status::ok);  // length of the custom block
+  std::size_t length = 1;
+  EXPECT_EQ(IDX_GetCustomHeader(file, nullptr, 0, length), Status::ok);
+  EXPECT_EQ(length, 0U);
+  EXPECT_EQ(IDX_Insert(file, largeTemplate, &large), Status::ok);
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  Bytes broken = test::getFile(path);
+  broken[1024 + 18 + 251 + 2] = 5;  // the second piece of the record
+  test::putFile(path, broken);
+  EXPECT_EQ(open({{2, 3}}), Status::ok);
+  file.currentRecord = 1;
+  std::pair<std::uint16_t, char*> found{};
+  EXPECT_EQ(IDX_Read(file, largeTemplate, &found), Status::brokenPieces);
   EXPECT_EQ(openDamaged(1024 + 14, 200), Status::ok);  // entries of page 0
   EXPECT_EQ(IDX_Step(file, 1, IDX_MOVE::first), Status::badPage);
   ASSERT_EQ(IDX_Close(file), Status::ok);

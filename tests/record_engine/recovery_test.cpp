@@ -10,6 +10,7 @@
 #include "record_engine/bytes.h"
 #include "record_engine/change_list.h"
 #include "record_engine/items.h"
+#include "record_engine/structure.h"
 #include "support/disk.h"
 #include "support/process.h"
 
@@ -488,6 +489,10 @@ TEST(Recovery, EachWriterFindsWhatTheLastOneLeft) {
         older = cut ? state : before;
       }
     }
+    ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+    ASSERT_EQ(IDX_SetCustomHeader(file, "end", 3), Status::ok);
+    ASSERT_EQ(IDX_Close(file), Status::ok);
+    ASSERT_EQ(structureFault(path, itemKeys), "") << "seed " << seed;
   }
   std::printf("%d deaths\n", deaths);
 }
