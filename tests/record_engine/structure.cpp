@@ -82,7 +82,8 @@ private:
       numbers.clear();
       for (const auto& page : pages) {
         // What the last entry of a page names, the next page names once more.
-        expect(level == 0 || numbers.empty() || numbers.back() == page->leftmost(), "leftmost child");
+        expect(level == 0 || numbers.empty() || numbers.back() == page->leftmost(),
+               "leftmost child");
         for (int i = numbers.empty() ? 0 : 1; level != 0 && i <= page->count(); ++i) {
           numbers.push_back(page->child(i));
         }
