@@ -205,27 +205,27 @@ void compare(int count, const std::string& amount) {
   Job job("points" + std::to_string(count), KV7_SECLEVEL::Low);
   Peer peer("points" + std::to_string(count), Syncing::off);
 
-  Pair add;
-  add.ours = nanosecondsEach(count, [&](int i) { job.add(survey.point(i)); });
-  add.peer = nanosecondsEach(count, [&](int i) {
-    if (i % together == 0) {
-      peer.database.run("BEGIN");
-    }
-    peer.add(i + 1, survey.point(i));
-    if ((i + 1) % together == 0) {
-      peer.database.run("COMMIT");
-    }
-  });
+  Pair add = nanosecondsSideBySide(
+      count, together, [&](int i) { job.add(survey.point(i)); },
+      [&](int i) {
+        if (i % together == 0) {
+          peer.database.run("BEGIN");
+        }
+        peer.add(i + 1, survey.point(i));
+        if ((i + 1) % together == 0) {
+          peer.database.run("COMMIT");
+        }
+      });
 
   KV7_PNTCOORD point;
   KV7_PNTCOORD peerPoint;
   job.state = {.index = 1};
-  Pair walk;
-  walk.ours = nanosecondsEach(count, [&](int i) {
-    check(job.next(point, i == 0 ? KV7_SEQUENCE::First : KV7_SEQUENCE::Next), "the walk ends");
-  });
-  walk.peer =
-      nanosecondsEach(count, [&](int) { check(peer.next(peerPoint), "the peer's walk ends"); });
+  const Pair walk = nanosecondsSideBySide(
+      count, together,
+      [&](int i) {
+        check(job.next(point, i == 0 ? KV7_SEQUENCE::First : KV7_SEQUENCE::Next), "the walk ends");
+      },
+      [&](int) { check(peer.next(peerPoint), "the peer's walk ends"); });
   check(std::strcmp(point.info.PointID, peerPoint.info.PointID) == 0 &&
             point.coord.X == peerPoint.coord.X,
         "the walks differ");
@@ -236,17 +236,18 @@ void compare(int count, const std::string& amount) {
   for (int& each : wanted) {
     each = static_cast<int>(random() % static_cast<unsigned>(count));
   }
-  Pair find;
-  find.ours = nanosecondsEach(searches, [&](int i) {
-    point = survey.point(wanted[static_cast<std::size_t>(i)]);
-    check(KV7_Find(job.handle, point, job.state, KV7_KEYTYPE::PointId, KV7_COMPTYPE::Equal, 0) ==
-              KV7_OK,
-          "a point is not found");
-  });
-  find.peer = nanosecondsEach(searches, [&](int i) {
-    point = survey.point(wanted[static_cast<std::size_t>(i)]);
-    check(peer.find(point.info.PointID, peerPoint), "the peer finds no point");
-  });
+  const Pair find = nanosecondsSideBySide(
+      searches, together,
+      [&](int i) {
+        point = survey.point(wanted[static_cast<std::size_t>(i)]);
+        check(KV7_Find(job.handle, point, job.state, KV7_KEYTYPE::PointId, KV7_COMPTYPE::Equal,
+                       0) == KV7_OK,
+              "a point is not found");
+      },
+      [&](int i) {
+        point = survey.point(wanted[static_cast<std::size_t>(i)]);
+        check(peer.find(point.info.PointID, peerPoint), "the peer finds no point");
+      });
 
   const double width = survey.areaWidth();
   std::vector<std::pair<double, double>> corners;
@@ -255,15 +256,13 @@ void compare(int count, const std::string& amount) {
   }
   long ourHits = 0;
   long peerHits = 0;
-  Pair area;
-  area.ours = nanosecondsEach(areas, [&](int i) {
+  const auto countIn = [&](auto& in, int i) {
     const auto& [x, y] = corners[static_cast<std::size_t>(i)];
-    ourHits += job.countIn(x, y, width);
-  });
-  area.peer = nanosecondsEach(areas, [&](int i) {
-    const auto& [x, y] = corners[static_cast<std::size_t>(i)];
-    peerHits += peer.countIn(x, y, width);
-  });
+    return in.countIn(x, y, width);
+  };
+  const Pair area = nanosecondsSideBySide(
+      areas, 1, [&](int i) { ourHits += countIn(job, i); },
+      [&](int i) { peerHits += countIn(peer, i); });
   check(std::labs(ourHits - peerHits) <= areas, "the maps differ");  // the peer rounds its places
 
   add.ours += nanosecondsEach(1, [&](int) { job.close(); }) / count;
