@@ -11,7 +11,7 @@ namespace surveyjob::engine {
 
 class PageCache {
 public:
-  static constexpr std::uint32_t defaultSize = 32'768;
+  static constexpr std::uint32_t defaultSize = 65'536;  // 110 MB, if files are so large
 
   static PageCache& instance();
 

@@ -37,7 +37,36 @@ Page& Pages::read(std::uint32_t number) {
   std::memset(page->bytes + pageSize, 0, sizeof page->bytes - pageSize);
   adopt(page, number);
   cache_.list(page);
+  // Records added one after the other stand side by side, and are mostly read so.
+  readInRow_ = number - lastRead_ <= 4 ? readInRow_ + 1 : 0;
+  lastRead_ = number;
+  if (readInRow_ > 2 && !notInPlace_) {
+    readAhead(number + 1);
+  }
   return *page;
+}
+
+// A page that is damaged is left to who asks for it.
+void Pages::readAhead(std::uint32_t first) {
+  constexpr std::uint32_t most = 16;
+  std::uint8_t bytes[most * pageSize];
+  std::size_t have = 0;
+  const std::uint32_t count = std::min(most, header[Header::nextFreshPage] - first);
+  (void)file_.read(pageOffset(first), bytes, count * pageSize, &have);
+  lastRead_ = first + count;
+  for (std::uint32_t i = 0; i < have / pageSize; ++i) {
+    if (inMemory(first + i) == nullptr) {
+      Page* page = cache_.acquire();
+      std::memcpy(page->bytes, bytes + i * pageSize, pageSize);
+      if (page->accept(rules_)) {
+        std::memset(page->bytes + pageSize, 0, sizeof page->bytes - pageSize);
+        adopt(page, first + i);
+        cache_.list(page);
+      } else {
+        cache_.release(page);
+      }
+    }
+  }
 }
 
 Page& Pages::adopt(Page* page, std::uint32_t number) {

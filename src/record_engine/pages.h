@@ -124,6 +124,7 @@ private:
     return table < tables_.size() && tables_[table] ? tables_[table][number % tableSize] : nullptr;
   }
   Page& read(std::uint32_t number);
+  void readAhead(std::uint32_t first);
   Page& adopt(Page* page, std::uint32_t number);
   void save(Page& page, bool fresh);
   void spare(std::unique_ptr<std::uint8_t[]>& copy);
@@ -154,6 +155,8 @@ private:
   std::uint64_t stamp_ = 1;
   std::uint64_t generation_ = 1;
   std::uint64_t takenBack_ = 0;
+  std::uint32_t lastRead_ = 0;
+  std::uint32_t readInRow_ = 0;               // each not far behind the one before
   std::unique_ptr<NewestImages> notInPlace_;  // what we may not write, but the file needs
   bool written_ = false;
   bool refuses_ = false;

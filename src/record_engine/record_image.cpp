@@ -266,6 +266,7 @@ Status RecordImage::parse(IDX_TEMPLATE fields, const std::uint8_t* image, std::s
     return Status::otherTemplate;
   }
   values_.assign(fields.size(), {});
+  hasBytes_ = false;
   std::size_t at = headLength;
   for (std::size_t least = 0;;) {
     if (length - at < 2) {
@@ -288,6 +289,7 @@ Status RecordImage::parse(IDX_TEMPLATE fields, const std::uint8_t* image, std::s
       }
       size = load<std::uint16_t>(begin + at);
       at += 2;
+      hasBytes_ = true;
     } else if (type == 'S') {
       size = strnlen(reinterpret_cast<const char*>(begin + at), length - at) + 1;
     }
@@ -301,7 +303,7 @@ Status RecordImage::parse(IDX_TEMPLATE fields, const std::uint8_t* image, std::s
 
 Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
   auto* const base = static_cast<std::uint8_t*>(record);
-  for (std::size_t i = 0; i < fields.size(); ++i) {
+  for (std::size_t i = 0; hasBytes_ && i < fields.size(); ++i) {
     const IDX_FIELD& field = fields[i];
     if (field.type == 'B' && field.bytes != IDX_BYTES::zeros && has(i)) {
       const KeySource there = valueIn(field, record);

@@ -50,6 +50,7 @@ private:
   const std::uint8_t* image_ = nullptr;
   std::size_t length_ = 0;
   std::vector<KeySource> values_;  // by field number; no bytes: not in the image
+  bool hasBytes_ = false;          // a 'B' field that was taken apart
 };
 
 }  // namespace surveyjob::engine

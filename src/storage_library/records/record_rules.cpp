@@ -1,5 +1,8 @@
 #include "storage_library/records/record_rules.h"
 
+#include <array>
+#include <vector>
+
 #include "storage_library/records/duplicates.h"
 
 namespace surveyjob::storage {
@@ -88,10 +91,15 @@ void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {
   if (isCoordinateSystem(row)) {
     job.currentIndex(LocalGridModel) = index;
   } else if (row.id != RoadSuperelevation && row.id != RoadPathStation) {
-    for (const RecordClass& other : recordClasses()) {
-      if (other.file == row.file) {
-        job.currentIndex(other.id) = index;
+    static const auto classesOfFile = [] {
+      std::array<std::vector<KV7_RECTYPE>, fileCount> classes;
+      for (const RecordClass& each : recordClasses()) {
+        classes[each.file].push_back(each.id);
       }
+      return classes;
+    }();
+    for (const KV7_RECTYPE other : classesOfFile[row.file]) {
+      job.currentIndex(other) = index;
     }
   }
 }
