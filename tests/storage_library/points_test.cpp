@@ -475,7 +475,8 @@ TEST_F(Points, ADamagedRecordHidesNoOther) {
   for (const auto key : {byId, byNumber}) {
     KV7_PNTCOORD point;
     KV7_ITERATORSTATE state;
-    (void)KV7_Find(handle, point, state, key, GreaterOrEqual, 0);
+    EXPECT_EQ(KV7_Find(handle, point, state, key, GreaterOrEqual, 0), KV7_OK);
+    EXPECT_EQ(KV7_FreeBlobMemory(handle, point), KV7_OK);
     int found = 0;
     for (auto next = First; KV7_Read(handle, point, state, next, 0) == KV7_OK; next = Next) {
       ++found;
