@@ -1,7 +1,8 @@
 #include <gtest/gtest.h>
-#include <surveyjob/errors.h>
 
 #include <typeinfo>
+
+#include "object_layer/core/raise.h"
 
 using namespace ODM;
 

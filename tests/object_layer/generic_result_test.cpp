@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "object_layer/blob_support.h"
+#include "object_layer/core/raise.h"
 
 using namespace surveyjob::test;
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "object_layer/catalogue/code_instance.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/note.h"
 #include "object_layer/survey/abstract_point.h"

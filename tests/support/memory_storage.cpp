@@ -1,13 +1,12 @@
 #include "support/memory_storage.h"
 
-#include <surveyjob/errors.h>
-
 #include <algorithm>
 #include <array>
 #include <cstring>
 #include <stdexcept>
 
 #include "object_layer/core/generic_result.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/core/unit_of_work.h"
 
 namespace surveyjob::test {

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "object_layer/core/raise.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/survey/abstract_point.h"
 

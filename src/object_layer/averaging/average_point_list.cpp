@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "object_layer/core/persistent.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/survey/technical_point.h"
 
 namespace ODM {

@@ -11,6 +11,7 @@
 #include "object_layer/averaging/comparison_system.h"
 #include "object_layer/averaging/mean_quality.h"
 #include "object_layer/averaging/ordinate_calculators.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/core/variant.h"
 
 namespace ODM {

@@ -6,6 +6,7 @@
 
 #include "object_layer/averaging/average_manager.h"
 #include "object_layer/averaging/conversion.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -4,6 +4,7 @@
 
 #include "object_layer/catalogue/code_attribute_instance.h"
 #include "object_layer/catalogue/create_beside.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

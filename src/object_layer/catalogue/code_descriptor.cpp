@@ -6,6 +6,7 @@
 #include "object_layer/catalogue/code_attribute_descriptor.h"
 #include "object_layer/catalogue/code_instance.h"
 #include "object_layer/catalogue/create_beside.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -1,9 +1,8 @@
 // Descriptors make their instances where they are themselves.
 #pragma once
 
-#include <surveyjob/errors.h>
-
 #include "object_layer/core/object.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -2,6 +2,7 @@
 
 #include "object_layer/catalogue/code_instance.h"
 #include "object_layer/catalogue/feature_relation.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/core/transaction.h"
 
 namespace ODM {

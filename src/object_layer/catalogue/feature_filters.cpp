@@ -1,5 +1,7 @@
 #include "object_layer/catalogue/feature_filters.h"
 
+#include "object_layer/core/raise.h"
+
 namespace ODM {
 
 FeatureRectangleFilterC::CheckResultT FeatureRectangleFilterC::checkConsistency() const {

@@ -1,6 +1,7 @@
 #include "object_layer/catalogue/job.h"
 
 #include "object_layer/core/database.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

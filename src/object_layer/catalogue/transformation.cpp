@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "object_layer/catalogue/control_point_pair.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -1,13 +1,12 @@
 #include "object_layer/core/connection.h"
 
-#include <surveyjob/errors.h>
-
 #include <atomic>
 #include <mutex>
 
 #include "object_layer/core/database.h"
 #include "object_layer/core/instance.h"
 #include "object_layer/core/locks.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -1,13 +1,13 @@
 #include "object_layer/core/database.h"
 
 #include <surveyjob/database.h>
-#include <surveyjob/errors.h>
 
 #include <algorithm>
 
 #include "object_layer/core/connection.h"
 #include "object_layer/core/database_event.h"
 #include "object_layer/core/locks.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/core/task_context.h"
 
 namespace ODM {

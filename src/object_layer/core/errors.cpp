@@ -4,6 +4,8 @@
 #include <cstdio>
 #include <cstring>
 
+#include "object_layer/core/raise.h"
+
 namespace ODM {
 
 namespace {

@@ -1,11 +1,10 @@
 #include "object_layer/core/extent.h"
 
-#include <surveyjob/errors.h>
-
 #include <utility>
 
 #include "object_layer/core/database.h"
 #include "object_layer/core/locks.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -1,8 +1,8 @@
 #include "object_layer/core/filter.h"
 
-#include <surveyjob/errors.h>
-
 #include <algorithm>
+
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -1,11 +1,10 @@
 #include "object_layer/core/generic_result.h"
 
-#include <surveyjob/errors.h>
-
 #include <algorithm>
 #include <cstring>
 
 #include "object_layer/core/handles.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -1,11 +1,10 @@
 #include "object_layer/core/locks.h"
 
-#include <surveyjob/errors.h>
-
 #include <array>
 #include <cstring>
 #include <mutex>
 
+#include "object_layer/core/raise.h"
 #include "platform/calendar.h"
 
 namespace ODM {

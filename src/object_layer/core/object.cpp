@@ -1,9 +1,8 @@
 #include "object_layer/core/object.h"
 
-#include <surveyjob/errors.h>
-
 #include "object_layer/core/database.h"
 #include "object_layer/core/generic_result.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/core/variant.h"
 

@@ -13,6 +13,7 @@
 
 #include "object_layer/core/classes.h"
 #include "object_layer/core/handles.h"
+#include "object_layer/core/raise.h"  // for everybody: without it, a call could be the system's
 #include "object_layer/core/registry.h"
 
 namespace ODM {

@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "object_layer/core/raise.h"
+
 namespace ODM {
 
 std::string checkedText(char const* text, std::size_t limit) {

@@ -7,7 +7,6 @@
 //   void AbstractPointC::setPointId(wchar_t const* id) { setText(pointId_, id); }
 #pragma once
 
-#include <surveyjob/errors.h>
 #include <surveyjob/values.h>
 
 #include <cstring>
@@ -22,6 +21,7 @@
 #include "object_layer/core/generic_result.h"
 #include "object_layer/core/handles.h"
 #include "object_layer/core/object.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -1,11 +1,11 @@
 #include "object_layer/core/stream.h"
 
-#include <surveyjob/errors.h>
-
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
 #include <cstring>
+
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

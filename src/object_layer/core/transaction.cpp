@@ -2,12 +2,11 @@
 // object is freed and the lock is released before an error reaches the caller.
 #include "object_layer/core/transaction.h"
 
-#include <surveyjob/errors.h>
-
 #include <exception>
 #include <iterator>
 
 #include "object_layer/core/database.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/core/storage.h"
 
 namespace ODM {

@@ -1,12 +1,11 @@
 #include "object_layer/core/variant.h"
 
-#include <surveyjob/errors.h>
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
 
 #include "object_layer/core/handles.h"
+#include "object_layer/core/raise.h"
 
 namespace ODM {
 

@@ -1,6 +1,7 @@
 #include "object_layer/survey/all_iterator.h"
 
 #include "object_layer/catalogue/feature_result.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/free_code.h"
 #include "object_layer/survey/instrument_info.h"

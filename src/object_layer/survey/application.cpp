@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "object_layer/catalogue/feature_result.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/core/variant.h"
 #include "object_layer/survey/all_iterator.h"
 #include "object_layer/survey/point_result.h"

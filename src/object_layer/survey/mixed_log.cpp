@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "object_layer/catalogue/feature_filters.h"
+#include "object_layer/core/raise.h"
 #include "object_layer/survey/free_code.h"
 #include "object_layer/survey/technical_point_filters.h"
 
