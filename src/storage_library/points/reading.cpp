@@ -496,6 +496,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
   PointReader reader(job, id, index, scanAllowance);
   Status status = Status::noMoreRecords;
 
+  IDX_READBRACKET reading(file);
   if (index == mapIndex) {
     if (SpatialSearch* search = searchOf(job, state)) {
       status = reader.readFromMap(*search, sequence, record);
@@ -506,7 +507,6 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     return status;
   }
 
-  IDX_READBRACKET reading(file);
   KV7_PNTCOORD from = last;
   if (state.recordNumber != 0) {
     // A coordinate does not know its id, by which the index of ids is ordered, and an identity not
