@@ -358,5 +358,62 @@ TEST_F(PointsModel, AKilledWriterLeavesPointsThatResolve) {
   }
 }
 
+// Each file loses its unflushed writes for itself.
+TEST_F(PointsModel, APowerCutLeavesWhatWasAcknowledged) {
+  RandomChanges first(job, 5, readAll(job));
+  for (int i = 0; i < 60; ++i) {
+    first.change(0);
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  std::vector<std::string> names;
+  ASSERT_EQ(platform::listFiles(directory, names), platform::FileError::none);
+  std::vector<DiskImage> images;
+  for (const std::string& name : names) {
+    images.emplace_back(directory + name);
+  }
+
+  std::vector<DiskEvent> events;
+  std::vector<std::pair<std::size_t, Stored>> acknowledged;  // after so many events
+  {
+    const short handle = openAgain(directory);
+    RandomChanges changes(handle, 9, readAll(handle));
+    acknowledged.emplace_back(0, changes.model());
+    TestDisk disk;
+    for (int i = 0; i < 60; ++i) {
+      changes.change(0);
+      acknowledged.emplace_back(disk.events().size(), changes.model());
+    }
+    events = disk.events();
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+
+  const std::string copy = directory + "copy/";
+  ASSERT_EQ(platform::makeDirectories(copy), platform::FileError::none);
+  Random random(5);
+  auto last = acknowledged.begin();
+  for (std::size_t done = 0; done <= events.size(); ++done) {
+    SCOPED_TRACE(done);
+    while (std::next(last) != acknowledged.end() && std::next(last)->first <= done) {
+      ++last;
+    }
+    for (const DiskImage& image : images) {
+      putFile(copy + image.path().substr(directory.size()), image.afterPowerCut(random));
+    }
+    const short handle = openAgain(copy);
+    const Stored found = readAll(handle, true);
+    const auto next = std::next(last) == acknowledged.end() ? last : std::next(last);
+    EXPECT_TRUE(found.coordinates == last->second.coordinates ||
+                found.coordinates == next->second.coordinates);
+    EXPECT_TRUE(found.points == last->second.points || found.points == next->second.points);
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+    ASSERT_FALSE(HasFailure());
+    if (done < events.size()) {
+      for (DiskImage& image : images) {
+        image.apply(events[done]);
+      }
+    }
+  }
+}
+
 }  // namespace
 }  // namespace surveyjob::test
