@@ -378,6 +378,17 @@ TEST_F(LifecycleTest, NumbersStayWithTheirJobs) {
   EXPECT_EQ(numbers(), "a10002 c10000 ");
   KV7_ForceProjectListRefresh(false);
   EXPECT_EQ(numbers(), "a10002 c10000 ");
+
+  // The list of numbers is damaged: a new one takes its place, and what is open keeps its number.
+  std::string folder;
+  ASSERT_EQ(platform::privateFolder(folder), platform::FileError::none);
+  putFile(folder + "DBM.LST", Bytes(3000, 'x'));
+  KV7_ForceProjectListRefresh(true);
+  EXPECT_EQ(numbers(), "a10001 c10000 ");
+  project = named("A");
+  ASSERT_EQ(KV7_Create(project), KV7_OK);
+  KV7_ForceProjectListRefresh(true);
+  EXPECT_EQ(numbers(), "A10002 a10001 c10000 ");
 }
 
 // Counts what is read.

@@ -116,9 +116,12 @@ void KV7_SyncNumberList(ProjectList& list) {
   for (const KV7_PROJECT& project : list.projects) {
     listed.insert(project.name);
   }
+  std::set<std::uint16_t> taken = {0};
   for (auto entry = known.begin(); entry != known.end();) {
-    if (listed.count(entry->first) != 0 ||
-        surveyjob::platform::fileExists(jobPath(list.directory, entry->first, "XCF"))) {
+    const bool isThere =
+        listed.count(entry->first) != 0 ||
+        surveyjob::platform::fileExists(jobPath(list.directory, entry->first, "XCF"));
+    if (isThere && taken.insert(entry->second.number).second) {
       ++entry;
       continue;
     }
@@ -127,10 +130,6 @@ void KV7_SyncNumberList(ProjectList& list) {
     entry = known.erase(entry);
   }
 
-  std::set<std::uint16_t> taken = {0};
-  for (const auto& [name, entry] : known) {
-    taken.insert(entry.number);
-  }
   for (KV7_PROJECT& project : list.projects) {
     const auto entry = known.find(project.name);
     if (entry != known.end()) {
