@@ -254,6 +254,28 @@ TEST_F(JobCrashTest, OneOfTwoRivalsWins) {
   EXPECT_EQ(numbers.size(), 20U);
 }
 
+const ChildProgram lister("lister", [](ChildContext& context) {
+  start(context.arguments[0]);
+  storage::ProjectList* list = nullptr;
+  return KV7_GetProjectList(list) == Status::ok ? 0 : 1;
+});
+
+TEST_F(JobCrashTest, AnOpenJobIsItselfAfterAllNumbersWereGivenAnew) {
+  const short handle = newJob("B");
+  KV7_PROJECT named = project("A");
+  ASSERT_EQ(KV7_Create(named), KV7_OK);
+  std::string folder;  // which somebody cleans up
+  ASSERT_EQ(platform::privateFolder(folder), platform::FileError::none);
+  ASSERT_EQ(platform::removeFile(folder + "DBM.LST"), platform::FileError::none);
+  ASSERT_EQ(ChildProcess(lister, {directory}).wait(), 0);
+  KV7_ForceProjectListRefresh(true);
+  ASSERT_EQ(KV7_GetPrjParam(handle, &named), KV7_OK);
+  std::strcpy(named.description, "of B");
+  EXPECT_EQ(KV7_Update(named), KV7_OK);
+  ASSERT_EQ(KV7_GetPrjParam(handle, &named), KV7_OK);
+  EXPECT_STREQ(named.description, "of B");
+}
+
 // Counters: 0 descriptors written.
 const ChildProgram editor("editor", [](ChildContext& context) {
   start(context.arguments[0]);

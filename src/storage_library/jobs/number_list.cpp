@@ -160,6 +160,11 @@ void KV7_SyncNumberList(ProjectList& list) {
       (void)IDX_Insert(file, projectNameFields, &record);
     }
   }
+  for (const KV7_PROJECT& project : list.projects) {
+    if (Job* job = library().findJob(list.directory, project.name)) {
+      job->project.projectNumber = project.projectNumber;
+    }
+  }
   if (bracket) {
     (void)bracket->keep();
     bracket.reset();
