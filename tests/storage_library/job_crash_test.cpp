@@ -254,6 +254,19 @@ TEST_F(JobCrashTest, OneOfTwoRivalsWins) {
   EXPECT_EQ(numbers.size(), 20U);
 }
 
+const ChildProgram converter("user of shared coordinate systems", [](ChildContext& context) {
+  start(context.arguments[0]);
+  return KV7_Create(short{0});
+});
+
+TEST_F(JobCrashTest, WhoEndsLeavesTheJobsOfOthersOpen) {
+  const short handle = newJob("A");
+  ASSERT_EQ(ChildProcess(converter, {directory}).wait(), 0);
+  KV7_PROJECT named = project("A");
+  EXPECT_EQ(KV7_Remove(named, 0), KV7_ALREADY_OPEN);
+  EXPECT_EQ(KV7_Close(handle), KV7_OK);
+}
+
 const ChildProgram lister("lister", [](ChildContext& context) {
   start(context.arguments[0]);
   storage::ProjectList* list = nullptr;

@@ -87,6 +87,9 @@ void OpenTable::dropAbandoned() {
 }
 
 bool OpenTable::contains(const OpenJob& job) {
+  if (!job.fileName.empty() && memory_.isClaimed(claimName(job.directory, job.fileName))) {
+    return true;
+  }
   platform::MutexGuard guard(mutex_);
   for (int i = find(job); i >= 0; i = find(job)) {
     const Entry& entry = layout().entries[i];

@@ -17,7 +17,9 @@ void forgetEverything(Library& state) noexcept {
       Job* job = state.jobs.back().get();
       if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {
         (void)job->closeFiles();
-        state.openTable->remove(openEntry(*job));
+        if (job->handle != 0) {  // shared coordinate systems have no entry
+          state.openTable->remove(openEntry(*job));
+        }
         state.drop(job);
       }
     }
