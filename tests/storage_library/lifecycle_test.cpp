@@ -311,8 +311,18 @@ TEST_F(LifecycleTest, AJobIsNotWrittenOverWhenHandlesAreShort) {
   EXPECT_GT(exists, 5);
   // Jobs that are open give theirs for another one.
   ASSERT_NE(insert(handle, KV7_RECTYPE::CodeGroup, KV7_CODEGROUP{}), 0U);
+  ASSERT_NE(insert(handle, KV7_RECTYPE::Application, KV7_APPLICATION{}), 0U);
+  ASSERT_NE(insert(handle, KV7_RECTYPE::Vector, KV7_VECTOR{}), 0U);
+  ASSERT_NE(insert(handle, KV7_RECTYPE::ZntCorrection, KV7_ZNT_CORRECTION{}), 0U);
+  ASSERT_NE(insert(handle, KV7_RECTYPE::InstrumentInfo, KV7_INSTRUMENT_INFO{}), 0U);
+  ASSERT_NE(insert(handle, KV7_RECTYPE::Ellipsoid, KV7_REFELLIPS{}), 0U);
   FewHandles handles(0);
   const short other = open("A");
+  KV7_PNTCOORD point;  // needs files for points, for their numbers and for the map
+  std::strcpy(point.info.PointID, "P");
+  point.coord.CSysK = 3;
+  point.coord.DatmK = 1;
+  EXPECT_EQ(KV7_Add(other, point, nullptr, nullptr), KV7_OK);
   EXPECT_EQ(codes(handle), 12U);
   EXPECT_EQ(KV7_Close(other), KV7_OK);
 }

@@ -55,6 +55,20 @@ engine::Status withHandles(const IDX_FILE& file, Action&& action) {
 
 }  // namespace
 
+GMP::ResultT withHandles(const std::string& path, const std::function<GMP::ResultT()>& attempt) {
+  for (;;) {
+    const GMP::ResultT result = attempt();
+    // Object files don't tell why they failed, but another attempt does.
+    platform::File file;
+    if (result == 0 ||
+        file.open(path, platform::Access::read, platform::Share::readWrite) !=
+            FileError::tooManyOpen ||
+        KV7_FreeOneFileHandle() != Status::ok) {
+      return result;
+    }
+  }
+}
+
 std::span<const IDX_INDEXTREE> indexTrees(int file) {
   static constexpr IDX_INDEXTREE trees[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4},
                                             {5, 5}, {6, 6}, {7, 7}, {8, 8}};
@@ -207,7 +221,8 @@ Status Job::openGeometry() {
   if (state(geometryFile) == FileState::missing) {
     return Status::noFile;
   }
-  if (geometry_->Open(path(geometryFile).c_str()) < 0) {
+  const std::string name = path(geometryFile);
+  if (withHandles(name, [&] { return geometry_->Open(name.c_str()); }) < 0) {
     return Status::invalidData;
   }
   setState(geometryFile, FileState::open);
@@ -223,8 +238,9 @@ Status Job::createGeometry() {
     return Status::ok;
   }
   lookForFile(geometryFile);
+  const std::string name = path(geometryFile);
   if (state(geometryFile) == FileState::closed ||
-      geometry_->Create(path(geometryFile).c_str()) < 0) {
+      withHandles(name, [&] { return geometry_->Create(name.c_str()); }) < 0) {
     return Status::cannotWriteFile;
   }
   setState(geometryFile, FileState::open);

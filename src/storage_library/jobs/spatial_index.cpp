@@ -10,6 +10,7 @@
 #include "geometry/bytes.h"
 #include "platform/file.h"
 #include "storage_library/jobs/call.h"
+#include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/job.h"
 #include "storage_library/jobs/record_support.h"
 #include "storage_library/jobs/release.h"
@@ -123,7 +124,8 @@ bool SpatialIndex::load() {
   if (!file_) {
     throw std::bad_alloc();
   }
-  if (file_->Open(job_.path(spatialIndexFile).c_str()) != 0) {
+  const std::string path = job_.path(spatialIndexFile);
+  if (withHandles(path, [&] { return file_->Open(path.c_str()); }) != 0) {
     return false;
   }
   (void)file_->SetSecurityLevel(level_);
@@ -210,7 +212,7 @@ Status SpatialIndex::build() {
   if (!file) {
     return Status::noMemory;
   }
-  if (file->Create(draft.c_str()) != 0) {
+  if (withHandles(draft, [&] { return file->Create(draft.c_str()); }) != 0) {
     return Status::cannotWriteFile;
   }
   (void)file->SetSecurityLevel(0);  // one flush at the end is enough
@@ -268,7 +270,8 @@ Status SpatialIndex::build() {
     tree.reset();
   }
   if (file->Close() < 0 ||
-      platform::renameFile(draft, path, platform::Existing::replace) != platform::FileError::none ||
+      patiently([&] { return renameFile(draft, path, platform::Existing::replace); }) !=
+          platform::FileError::none ||
       file->Open(path.c_str()) != 0) {
     return giveUp(Status::cannotWriteFile);
   }
@@ -314,8 +317,9 @@ Status SpatialIndex::leaveMarked() {
   if (!file) {
     return Status::noMemory;
   }
-  if (file->Open(path.c_str()) != 0) {
-    return Status::ok;  // damaged, which says as much as a mark
+  if (withHandles(path, [&] { return file->Open(path.c_str()); }) != 0) {  // damaged
+    return platform::removeFile(path) == platform::FileError::none ? Status::ok
+                                                                   : Status::cannotWriteFile;
   }
   const ResultT result = file->SetMark(true);
   (void)file->Close();
