@@ -190,8 +190,8 @@ private:
   Call* call_ = nullptr;
 };
 
-/// Repeats an attempt to open or make an object file as long as it fails for want of a handle, and a
-/// record file gives its own. Answers what the attempt answered last.
+/// Repeats an attempt to open or make an object file as long as it fails for want of a handle, and
+/// a record file gives its own. Answers what the attempt answered last.
 GMP::ResultT withHandles(const std::string& path, const std::function<GMP::ResultT()>& attempt);
 
 /// The trees in which a new record file keeps its indexes.

@@ -269,9 +269,9 @@ Status SpatialIndex::build() {
   for (auto& tree : trees_) {
     tree.reset();
   }
-  if (file->Close() < 0 ||
-      patiently([&] { return renameFile(draft, path, platform::Existing::replace); }) !=
-          platform::FileError::none ||
+  if (file->Close() < 0 || patiently([&] {
+                             return renameFile(draft, path, platform::Existing::replace);
+                           }) != platform::FileError::none ||
       file->Open(path.c_str()) != 0) {
     return giveUp(Status::cannotWriteFile);
   }
