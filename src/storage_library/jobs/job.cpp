@@ -139,6 +139,7 @@ std::string Job::path(int number) const {
 void Job::lookForFile(int number) {
   if (state(number) != FileState::open) {
     setState(number, platform::fileExists(path(number)) ? FileState::closed : FileState::missing);
+    isLookedFor_[static_cast<std::size_t>(number)] = true;
   }
 }
 
@@ -165,9 +166,10 @@ Status Job::open(int number) {
       return status;
     }
   }
-  // A file that was made just before a process died is not in the control file yet.
+  // A file that was made just before a process died is not in the control file yet. Nobody else
+  // makes files of an open job, but for these two.
   if (number == codeListFile || number == sharedCoordinateSystemFile ||
-      state(number) != FileState::closed) {
+      (state(number) != FileState::closed && !isLookedFor_[static_cast<std::size_t>(number)])) {
     lookForFile(number);
   }
   return state(number) == FileState::missing ? Status::noFile : openRecordFile(number);
@@ -287,6 +289,7 @@ Status Job::create(int number) {
 }
 
 Status Job::createRecordFile(int number) {
+  isLookedFor_[static_cast<std::size_t>(number)] = false;  // it may be there even if this fails
   FileHeader header;
   header.isCodeList = number == codeListFile;
   header.release = jobRelease;
@@ -373,6 +376,7 @@ Status Job::closeFiles() {
   if (!platform::directoryExists(directory)) {  // its medium was taken out
     return Status::ok;
   }
+  isLookedFor_.reset();
   Status result = Status::ok;
   const auto keepFirst = [&](Status status) {
     if (result == Status::ok) {

@@ -185,6 +185,7 @@ private:
   std::array<Named, 81> lastNamed_;
   std::array<IDX_FILE, fileCount> files_;
   std::array<Usage, fileCount> usage_;
+  std::bitset<fileCount> isLookedFor_;  // whether it is there, since the files were last closed
   GMP::RefCountPtrC<GMP::DataFileC> geometry_;
   std::unique_ptr<SpatialIndex> spatialIndex_;
   Call* call_ = nullptr;
