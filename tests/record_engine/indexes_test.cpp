@@ -239,6 +239,9 @@ protected:
     return thing;
   }
 
+  IDX_FILE& file() { return sides_[side_].file; }
+  std::span<Cursor> cursors() { return sides_[side_].cursors; }
+
   // ---- The model
 
   int compareKeys(int index, const Thing& a, const Thing& b, std::size_t segments = 99) const {
@@ -294,8 +297,8 @@ protected:
 
   void arrive(int index, Status status, std::uint32_t expected, Cursor::State otherwise) {
     ASSERT_EQ(status, expected != IDX_NONE ? Status::ok : Status::notFound);
-    ASSERT_EQ(file_.currentRecord, expected);
-    Cursor& cursor = cursors_[index];
+    ASSERT_EQ(file().currentRecord, expected);
+    Cursor& cursor = cursors()[index];
     if (expected == IDX_NONE) {
       cursor.state = otherwise;
     } else {
@@ -330,10 +333,10 @@ protected:
     } else if (compare == IDX_COMPARE::equal && !same) {
       expected = IDX_NONE;
     }
-    const Status status = IDX_Find(file_, index, key.data(), 'N', compare);
+    const Status status = IDX_Find(file(), index, key.data(), 'N', compare);
     arrive(index, status, expected, Cursor::unknown);
     if (expected != IDX_NONE) {
-      EXPECT_EQ(IDX_StandsOnKey(file_, index, key.data()),
+      EXPECT_EQ(IDX_StandsOnKey(file(), index, key.data()),
                 compareKeys(index, things.at(expected).first, wanted, count) == 0);
     }
   }
@@ -343,7 +346,7 @@ protected:
         random_() % 16 == 0 ? IDX_RECORDS : 1 + static_cast<int>(random_() % keyCount);
     for (int steps = 1 + static_cast<int>(random_() % 5); steps != 0; --steps) {
       auto move = static_cast<IDX_MOVE>(1 + random_() % 4);
-      const Cursor cursor = cursors_[index];
+      const Cursor cursor = cursors()[index];
       if (cursor.state == Cursor::unknown && move < IDX_MOVE::first) {
         move = IDX_MOVE::first;
       }
@@ -371,7 +374,7 @@ protected:
         expected = outermost(index, forwards, beyond(forwards));
         otherwise = forwards ? Cursor::behindLast : Cursor::beforeFirst;
       }
-      arrive(index, IDX_Step(file_, index, move), expected, otherwise);
+      arrive(index, IDX_Step(file(), index, move), expected, otherwise);
       if (HasFatalFailure()) {
         return;
       }
@@ -400,7 +403,7 @@ protected:
     return thing;
   }
   void forgetCursors() {
-    for (Cursor& cursor : cursors_) {
+    for (Cursor& cursor : cursors()) {
       cursor.state = Cursor::unknown;
     }
   }
@@ -413,7 +416,7 @@ protected:
     Status expected = Status::ok;
     Contents after = contents_;
     if (random_() % 12 == 0) {
-      number = file_.presetRecord = 1 + static_cast<std::uint32_t>(random_() % 400);
+      number = file().presetRecord = 1 + static_cast<std::uint32_t>(random_() % 400);
       if (after.things.contains(number)) {
         expected = Status::recordExists;
       }
@@ -430,16 +433,16 @@ protected:
     if (isTaken(thing, number, true)) {
       expected = Status::duplicate;
     }
-    ASSERT_EQ(IDX_Insert(file_, fields_, &record), expected);
-    EXPECT_EQ(file_.presetRecord, IDX_NONE);
+    ASSERT_EQ(IDX_Insert(file(), fields_, &record), expected);
+    EXPECT_EQ(file().presetRecord, IDX_NONE);
     if (expected != Status::ok) {
       forgetCursors();
       return;
     }
-    ASSERT_EQ(file_.currentRecord, number);
+    ASSERT_EQ(file().currentRecord, number);
     contents_ = std::move(after);
     contents_.things[number] = {thing, note};
-    for (Cursor& cursor : cursors_) {
+    for (Cursor& cursor : cursors()) {
       cursor = {Cursor::on, thing, number};
     }
   }
@@ -456,29 +459,29 @@ protected:
     }
     std::string note = random_() % 2 == 0 ? entry.second : someNote();
     const Thing record = with(thing, note);
-    file_.currentRecord = number;
+    file().currentRecord = number;
     if (isTaken(thing, number, false)) {
-      ASSERT_EQ(IDX_Rewrite(file_, fields_, &record), Status::duplicate);
+      ASSERT_EQ(IDX_Rewrite(file(), fields_, &record), Status::duplicate);
       forgetCursors();
       return;
     }
-    ASSERT_EQ(IDX_Rewrite(file_, fields_, &record), Status::ok);
-    ASSERT_EQ(file_.currentRecord, number);
+    ASSERT_EQ(IDX_Rewrite(file(), fields_, &record), Status::ok);
+    ASSERT_EQ(file().currentRecord, number);
     for (int index = 1; index <= keyCount; ++index) {
       if (keyOf(index, thing) != keyOf(index, entry.first)) {
-        cursors_[index] = {Cursor::on, thing, number};
+        cursors()[index] = {Cursor::on, thing, number};
       }
     }
-    cursors_[IDX_RECORDS] = {Cursor::on, thing, number};
+    cursors()[IDX_RECORDS] = {Cursor::on, thing, number};
     entry = {thing, note};
   }
 
   void remove() {
     const auto entry = std::next(contents_.things.begin(), random_() % contents_.things.size());
-    file_.currentRecord = entry->first;
-    ASSERT_EQ(IDX_Delete(file_, fields_), Status::ok);
-    ASSERT_EQ(file_.currentRecord, IDX_NONE);
-    for (Cursor& cursor : cursors_) {
+    file().currentRecord = entry->first;
+    ASSERT_EQ(IDX_Delete(file(), fields_), Status::ok);
+    ASSERT_EQ(file().currentRecord, IDX_NONE);
+    for (Cursor& cursor : cursors()) {
       cursor = {Cursor::on, entry->second.first, entry->first};
     }
     contents_.freed.insert(entry->first);
@@ -488,24 +491,24 @@ protected:
   void read() {
     const auto& [number, entry] =
         *std::next(contents_.things.begin(), random_() % contents_.things.size());
-    file_.currentRecord = number;
+    file().currentRecord = number;
     Thing found = someThing();
-    ASSERT_EQ(IDX_Read(file_, fields_, &found), Status::ok);
-    cursors_[IDX_RECORDS] = {Cursor::on, entry.first, number};
+    ASSERT_EQ(IDX_Read(file(), fields_, &found), Status::ok);
+    cursors()[IDX_RECORDS] = {Cursor::on, entry.first, number};
     ASSERT_EQ(found.noteLength, entry.second.size());
     std::string note(found.noteLength, '\0');
     found.note = note.data();
-    ASSERT_EQ(IDX_Read(file_, fields_, &found), Status::ok);
+    ASSERT_EQ(IDX_Read(file(), fields_, &found), Status::ok);
     ASSERT_EQ(note, entry.second);
     for (int index = 1; index <= keyCount; ++index) {
       ASSERT_EQ(compareKeys(index, found, entry.first), 0) << index;
       IDX_KEY key;
-      ASSERT_EQ(IDX_GetField(file_, index, fields_, &found, -1, key), Status::ok);
+      ASSERT_EQ(IDX_GetField(file(), index, fields_, &found, -1, key), Status::ok);
       const std::string expected = keyOf(index, found);
       ASSERT_EQ(std::string(reinterpret_cast<const char*>(key.bytes), key.length), expected);
       if (random_() % 4 == 0) {
-        ASSERT_EQ(IDX_SetPosition(file_, index, key.bytes, number), Status::ok);
-        cursors_[index] = {Cursor::on, entry.first, number};
+        ASSERT_EQ(IDX_SetPosition(file(), index, key.bytes, number), Status::ok);
+        cursors()[index] = {Cursor::on, entry.first, number};
       }
     }
   }
@@ -525,7 +528,7 @@ protected:
     } else if (chance < 96 || depth == 3) {
       step();
     } else {
-      IDX_BRACKET bracket(file_);
+      IDX_BRACKET bracket(file());
       const Contents before = contents_;
       for (unsigned count = random_() % 20; count != 0 && !HasFatalFailure(); --count) {
         operate(depth + 1);
@@ -542,15 +545,22 @@ protected:
 
   void openAnew(const std::string& path, bool create) {
     const char mode = "ESD"[random_() % 3];
-    ASSERT_EQ(create ? IDX_Create(file_, path, mode, 1, keys_, trees_)
-                     : IDX_Open(file_, path, mode, 2, keys_),
-              Status::ok);
-    ASSERT_EQ(IDX_SetSecurityLevel(file_, random_() % 4 != 0 ? 0 : 3), Status::ok);
-    file_.lockNotRequired = true;
-    for (Cursor& cursor : cursors_) {
-      cursor = {};
+    for (side_ = 0; side_ < (mode == 'S' ? 2 : 1); ++side_) {
+      ASSERT_EQ(create && side_ == 0 ? IDX_Create(file(), path, mode, 1, keys_, trees_)
+                                     : IDX_Open(file(), path, mode, 2, keys_),
+                Status::ok);
+      ASSERT_EQ(IDX_SetSecurityLevel(file(), random_() % 4 != 0 ? 0 : 3), Status::ok);
+      file().lockNotRequired = true;
+      std::ranges::fill(cursors(), Cursor{});
+    }
+    side_ = 0;
+  }
+  void closeAll() {
+    for (Side& side : sides_) {
+      ASSERT_TRUE(!side.file.isOpen() || IDX_Close(side.file) == Status::ok);
     }
   }
+  void takeTurns() { side_ = sides_[1].file.isOpen() ? random_() % 2 : 0; }
 
   Random random_{GetParam()};
   std::vector<IDX_FIELD> fields_;
@@ -560,9 +570,16 @@ protected:
   std::vector<IDX_KEYSEG> given_[keyCount + 1];
   bool unique_[keyCount + 1] = {};
   bool grows_ = true;
-  IDX_FILE file_;
   Contents contents_;
-  Cursor cursors_[20];
+
+private:
+  // In mode 'S' two processes, as it were, work on the file in turn.
+  struct Side {
+    IDX_FILE file;
+    Cursor cursors[20];
+  };
+  Side sides_[2];
+  std::size_t side_ = 0;
 };
 
 TEST_P(Indexes, GiveWhatTheModelGives) {
@@ -574,10 +591,11 @@ TEST_P(Indexes, GiveWhatTheModelGives) {
     SCOPED_TRACE("operation " + std::to_string(i));
     if (i % 700 == 0) {
       grows_ = !grows_ || i == 0;
-      ASSERT_EQ(IDX_Close(file_), Status::ok);
+      closeAll();
       ASSERT_EQ(structureFault(path, keys_), "");
       openAnew(path, false);
     }
+    takeTurns();
     operate(0);
   }
   IDX_ResetCacheSettings();
