@@ -154,16 +154,8 @@ class FailingDisk : public testing::TestWithParam<int> {};
 TEST_P(FailingDisk, LeavesTheStateBeforeOrAfterAtEachCall) {
   const int level = GetParam();
   const std::string path = testDirectory() + "start";
-  (void)platform::removeFile(path);
-  Random random(3);
   State state;
-  {
-    IDX_FILE file;
-    ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
-    for (int i = 0; i < 300; ++i) {
-      ASSERT_EQ(apply(file, nextOperation(random, state)), Status::ok);
-    }
-  }
+  ASSERT_TRUE(makeFile(path, 300, 3, state));
   const Bytes start = test::getFile(path);
   for (unsigned seed = 1; seed <= 10; ++seed) {
     for (const Failure& failure : failures) {

@@ -74,15 +74,9 @@ class FailingMemory : public testing::TestWithParam<int> {};
 
 TEST_P(FailingMemory, ChangesNothing) {
   const std::string path = testDirectory() + "memory";
-  (void)platform::removeFile(path);
-  Random random(21);
   State state;
+  ASSERT_TRUE(makeFile(path, 200, 21, state));
   IDX_FILE file;
-  ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
-  for (int i = 0; i < 200; ++i) {
-    ASSERT_EQ(apply(file, nextOperation(random, state)), Status::ok);
-  }
-  ASSERT_EQ(IDX_Close(file), Status::ok);
   const Bytes start = test::getFile(path);
   for (unsigned seed = 1; seed <= 12; ++seed) {
     for (std::uint64_t call = 1;; ++call) {

@@ -301,15 +301,8 @@ void use(const std::string& path, int access) {
 
 Bytes filledFile() {
   const std::string path = freshPath();
-  IDX_FILE file;
-  EXPECT_EQ(IDX_Create(file, path, 'E', 1, itemKeys, itemTrees), Status::ok);
-  EXPECT_EQ(IDX_SetSecurityLevel(file, 0), Status::ok);
-  Random random(5);
   State state;
-  for (int i = 0; i < 260; ++i) {
-    EXPECT_EQ(apply(file, nextOperation(random, state)), Status::ok);
-  }
-  EXPECT_EQ(IDX_Close(file), Status::ok);
+  EXPECT_TRUE(makeFile(path, 260, 5, state));
   return getFile(path);
 }
 

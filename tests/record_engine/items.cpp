@@ -253,4 +253,17 @@ Status apply(IDX_FILE& file, const Operation& operation) {
   }
 }
 
+bool makeFile(const std::string& path, int operations, unsigned seed, State& state) {
+  (void)platform::removeFile(path);
+  Random random(seed);
+  state = {};
+  IDX_FILE file;
+  bool isGood = IDX_Create(file, path, 'E', 1, itemKeys, itemTrees) == Status::ok &&
+                IDX_SetSecurityLevel(file, 0) == Status::ok;
+  while (isGood && operations-- != 0) {
+    isGood = apply(file, nextOperation(random, state)) == Status::ok;
+  }
+  return IDX_Close(file) == Status::ok && isGood;
+}
+
 }  // namespace surveyjob::engine

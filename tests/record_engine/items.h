@@ -67,5 +67,7 @@ Operation nextOperation(Random& random, State& state, int partsMost = 6);
 /// So many of them in one bracket.
 Operation severalOperations(Random& random, State& state, int parts);
 Status apply(IDX_FILE& file, const Operation& operation);
+/// Makes a closed file in which so many operations have been done. False: something failed.
+bool makeFile(const std::string& path, int operations, unsigned seed, State& state);
 
 }  // namespace surveyjob::engine
