@@ -253,6 +253,51 @@ TEST(FullDiskTest, TheFileStaysInUse) {
   }
 }
 
+// What a dead writer has left is put in place at the next attempt.
+TEST(FailingDiskAtFirst, RecoveryIsDoneAgain) {
+  const std::string path = testDirectory() + "left";
+  State state;
+  ASSERT_TRUE(makeFile(path, 100, 4, state));
+  const Bytes before = test::getFile(path);
+  test::DiskImage image(path);
+  {
+    IDX_FILE file;
+    ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+    Random random(4);
+    TestDisk disk;
+    ASSERT_EQ(apply(file, severalOperations(random, state, 10)), Status::ok);
+    for (const test::DiskEvent& event : disk.events()) {  // dies after the flush of its list
+      image.apply(event);
+      if (event.call != platform::FileCall::write && image.afterKill().size() > 262'144) {
+        break;
+      }
+    }
+  }
+  for (const Failure& failure : failures) {
+    for (std::uint64_t call = 1, calls = 1; call <= calls; ++call) {
+      SCOPED_TRACE(std::string(failure.name) + ", call " + std::to_string(call));
+      test::putFile(path, before);
+      IDX_FILE other;
+      ASSERT_EQ(IDX_Open(other, path, 'S', 2, itemKeys), Status::ok);
+      test::putFile(path, image.afterKill());
+      TestDisk disk;
+      disk.failAt(call, failure.error, failure.transferred, failure.forever);
+      std::uint32_t count = 0;
+      IDX_FILE opening;
+      const bool opens = call % 2 == 0;
+      const Status status = opens ? IDX_Open(opening, path, 'S', 2, itemKeys)
+                                  : IDX_GetRecordCount(other, count);
+      calls = std::max(calls, disk.calls());
+      EXPECT_EQ(status == Status::ok, disk.calls() < call);
+      disk.failAt(0);
+      State found;
+      std::string fault;
+      EXPECT_EQ(readAll(other, fault), state);
+      EXPECT_EQ(fault, "");
+    }
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3));
 
 }  // namespace
