@@ -285,8 +285,8 @@ TEST(FailingDiskAtFirst, RecoveryIsDoneAgain) {
       std::uint32_t count = 0;
       IDX_FILE opening;
       const bool opens = call % 2 == 0;
-      const Status status = opens ? IDX_Open(opening, path, 'S', 2, itemKeys)
-                                  : IDX_GetRecordCount(other, count);
+      const Status status =
+          opens ? IDX_Open(opening, path, 'S', 2, itemKeys) : IDX_GetRecordCount(other, count);
       calls = std::max(calls, disk.calls());
       EXPECT_EQ(status == Status::ok, disk.calls() < call);
       disk.failAt(0);
