@@ -5,6 +5,7 @@
 #include <random>
 
 #include "storage_library/record_support.h"
+#include "support/disk.h"
 
 namespace surveyjob::test {
 namespace {
@@ -322,6 +323,32 @@ TEST_F(Searching, IterationsMeetOnARecordThatMoves) {
   ASSERT_EQ(identities.record.APntNum, first);
   ASSERT_EQ(points.read(Next), KV7_OK);
   EXPECT_STREQ(points.record.info.PointID, "B");
+}
+
+// An iteration that is given the number 0 would begin anew, again and again.
+TEST_F(Searching, ADamagedNumberLeadsInNoCircle) {
+  const std::string number = "\x04\x03\x02\x01";
+  for (const std::uint32_t last : {4U, 5U, 6U}) {
+    add(KV7_FREECODE{0x01020300 + last, 0, double(last)});
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  Bytes bytes = getFile(directory + "Job.X03");
+  int places = 0;
+  for (auto at = bytes.begin();
+       (at = std::search(at, bytes.end(), number.begin(), number.end())) != bytes.end(); ++places) {
+    at = std::fill_n(at, 4, 0);
+  }
+  ASSERT_GE(places, 3);  // the record and its keys
+  putFile(directory + "Job.X03", bytes);
+  for (const KV7_KEYTYPE key : {FreeCodeNumber, FreeCodeTime}) {
+    Iteration<KV7_FREECODE> codes{open("Job")};
+    (void)codes.find({}, key, Equal);
+    ASSERT_EQ(codes.read(First), KV7_OK);
+    EXPECT_EQ(codes.record.Time, 5);
+    EXPECT_EQ(codes.read(Next), KV7_OK);
+    EXPECT_EQ(codes.read(Next), KV7_NO_MORE_RECORDS);
+    EXPECT_EQ(KV7_Close(codes.job), KV7_OK);
+  }
 }
 
 TEST_F(Searching, SessionsAreReadFromWhereTheirFileStands) {

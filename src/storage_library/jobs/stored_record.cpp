@@ -255,7 +255,9 @@ Status KV7_FetchRecord(Job& job, const RecordClass& row, bool withParts, StoredR
       sizeOf(part, buffer) = IDX_RECORD_CAPACITY;
     });
   }
-  const EngineStatus read = IDX_Read(file, row.fields, buffer.bytes);
+  // An iteration that is given number 0 begins anew. Only a damaged file has such a record.
+  const EngineStatus read = file.currentRecord == 0 ? EngineStatus::damagedRecord
+                                                    : IDX_Read(file, row.fields, buffer.bytes);
   bool hasMemory = true;
   forEachPart(parts, [&](const IDX_FIELD& part, std::byte* room) {
     pointerOf(part, buffer) = nullptr;
