@@ -165,6 +165,10 @@ bool NamedMutex::unlock() {
   return true;
 }
 
+std::uint32_t currentProcessId() {
+  return static_cast<std::uint32_t>(::getpid());
+}
+
 std::uint32_t currentThreadId() {
   thread_local const auto id = static_cast<std::uint32_t>(::syscall(SYS_gettid));
   return id;

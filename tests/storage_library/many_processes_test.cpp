@@ -1,5 +1,8 @@
 // Several programs work with the same jobs at once: they make, fill, rename, copy and remove them,
 // and are killed at any moment. A ledger that they share says what each job must hold.
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <chrono>
 #include <memory>
 #include <random>
@@ -203,6 +206,46 @@ TEST_F(JobTest, ManyProcessesThatAreKilled) {
     const Ledger::Job& entry = ledger().entries[number];
     EXPECT_TRUE(entry.state != there || found.count(&entry) == 1) << number << " is lost";
   }
+}
+
+// Starts a helper that runs no other program and ends by itself, works on and is killed.
+const ChildProgram forking("forking", [](ChildContext& context) {
+  EXPECT_EQ(KV7_Init(INIT_MODE::Normal), KV7_OK);
+  EXPECT_EQ(KV7_SetWorkDB(context.arguments[0].c_str()), KV7_OK);
+  KV7_PROJECT project;
+  short handle = 0;
+  EXPECT_EQ(KV7_Create(project), KV7_OK);
+  EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), KV7_OK);
+  for (const char* id : {"before", "after"}) {
+    KV7_PNTCOORD point;
+    std::strcpy(point.info.PointID, id);
+    point.coord.CSysK = 3;
+    point.coord.DatmK = 1;
+    EXPECT_EQ(KV7_Add(handle, point, nullptr, nullptr), KV7_OK);
+    if (context.counters[0]++ == 0) {
+      const pid_t helper = ::fork();
+      if (helper == 0) {
+        std::exit(0);
+      }
+      EXPECT_EQ(::waitpid(helper, nullptr, 0), helper);
+    }
+  }
+  ++context.counters[0];
+  ::pause();
+  return 0;
+});
+
+TEST_F(JobTest, AForkedHelperThatEndsClosesNothing) {
+  {
+    ChildProcess child(forking, {directory});
+    ASSERT_TRUE(child.waitForCounter(0, 3));
+    EXPECT_TRUE(child.kill());
+  }
+  const short handle = open("PRJ0001");
+  std::uint32_t count = 0;
+  EXPECT_EQ(KV7_GetNumRec(handle, KV7_RECTYPE::Point, count), KV7_OK);
+  EXPECT_EQ(count, 2U);
+  EXPECT_EQ(pointsOnMap(handle), 2U);
 }
 
 }  // namespace

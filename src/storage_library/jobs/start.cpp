@@ -34,8 +34,16 @@ void forgetEverything(Library& state) noexcept {
 // Closes what a program has left open when it ends or unloads the library. It is made last, so
 // everything that it needs is still there.
 struct AtExit {
+  const std::uint32_t process = surveyjob::platform::currentProcessId();
+
   ~AtExit() {
     Library& state = library();
+    if (process != surveyjob::platform::currentProcessId()) {
+      // A forked helper: the jobs are still its parent's, so they are not even destroyed.
+      static auto& jobs = *new std::vector<std::unique_ptr<Job>>;
+      jobs.swap(state.jobs);
+      return;
+    }
     forgetEverything(state);
     state.isInitialised = false;
     state.openTable.reset();
