@@ -138,6 +138,19 @@ TEST_F(JobFilesTest, AttachmentsGoAlongButNothingOutside) {
   EXPECT_TRUE(platform::fileExists(outside));
 }
 
+TEST_F(JobFilesTest, AttachmentsOfMoreThanFourGigabytes) {
+  platform::File film;
+  ASSERT_EQ(film.create(directory + "film.mp4", platform::Share::none), platform::FileError::none);
+  ASSERT_EQ(film.setSize(std::uint64_t{5} << 30), platform::FileError::none);
+  std::uint32_t size = 0;
+  EXPECT_EQ(KV7_GetSizeOfFile((directory + "film.mp4").c_str(), size), KV7_OK);
+  EXPECT_EQ(size, 0xFFFFFFFF);
+  const short handle = newJob("A");
+  attach(handle, "film.mp4");
+  EXPECT_EQ(KV7_GetSizeOfOpenProject(handle, size, 1), KV7_OK);
+  EXPECT_EQ(size, 0xFFFFFFFF);
+}
+
 TEST_F(JobFilesTest, SizesAndListsOfClosedJobs) {
   closedJob("A");
   KV7_PROJECT project = named("A");

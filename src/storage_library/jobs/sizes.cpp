@@ -1,6 +1,7 @@
 // How large jobs are, and which files they have.
 #include <surveyjob/storage.h>
 
+#include <algorithm>
 #include <cstring>
 
 #include "platform/file.h"
@@ -13,12 +14,17 @@ using surveyjob::platform::FileError;
 
 namespace {
 
+// What is larger than the number can tell counts as the largest one.
+std::uint32_t fitted(std::uint64_t size) {
+  return static_cast<std::uint32_t>(std::min<std::uint64_t>(size, UINT32_MAX));
+}
+
 Status sizeOf(const std::string& path, std::uint32_t& size) {
   std::uint64_t bytes = 0;
   if (surveyjob::platform::fileSize(path, bytes) != FileError::none) {
     return Status::invalidData;
   }
-  size = static_cast<std::uint32_t>(bytes);
+  size = fitted(bytes);
   return Status::ok;
 }
 
@@ -28,7 +34,7 @@ Status sizeOf(Job& job, const std::string& name, std::uint32_t& size) {
     std::uint64_t length = 0;
     if (job.file(number).isOpen() && job.path(number) == job.directory + name &&
         IDX_GetFileLength(job.file(number), length) == surveyjob::engine::Status::ok) {
-      size = static_cast<std::uint32_t>(length);
+      size = fitted(length);
       return Status::ok;
     }
   }
@@ -46,7 +52,7 @@ Status sumOfFiles(const std::string& directory, const std::string& fileName, Job
   for (const std::string& name : names) {
     std::uint32_t bytes = 0;
     if ((job ? sizeOf(*job, name, bytes) : sizeOf(directory + name, bytes)) == Status::ok) {
-      size += bytes;
+      size = fitted(std::uint64_t{size} + bytes);
     }
   }
   if (withAttachments) {
@@ -54,7 +60,7 @@ Status sumOfFiles(const std::string& directory, const std::string& fileName, Job
     for (const std::string& path : attachmentsOf(directory, fileName, records)) {
       std::uint32_t bytes = 0;
       if (sizeOf(path, bytes) == Status::ok) {
-        size += bytes;
+        size = fitted(std::uint64_t{size} + bytes);
       }
     }
   }
