@@ -75,21 +75,23 @@ Status createProject(KV7_PROJECT& project) {
       status != Status::ok) {
     return status;
   }
+  Status status = Status::ok;
   try {
     KV7_PROJECT* entry = nullptr;
-    Status status = library().lists.add(directory, created);
+    status = library().lists.add(directory, created);
     if (status == Status::ok) {
       status = KV7_FindProjectEntry(created, entry);
     }
     if (status == Status::ok) {
       project.projectNumber = entry->projectNumber;
+      return status;
     }
-    return status;
   } catch (const std::bad_alloc&) {
-    (void)surveyjob::platform::removeFile(controlFile);
-    library().lists.forget(directory);
-    return Status::noMemory;
+    status = Status::noMemory;
   }
+  (void)surveyjob::platform::removeFile(controlFile);
+  library().lists.forget(directory);
+  return status;
 }
 
 // The control file says what there is: a list may be older.

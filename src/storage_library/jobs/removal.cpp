@@ -44,7 +44,7 @@ Status deleteFiles(const std::string& directory, const std::string& fileName) {
   }
   // After a power cut the record files must not be there without the file that tells of them.
   (void)platform::flushDirectory(directory);
-  const FileError error = platform::removeFile(directory + last);
+  const FileError error = patiently([&] { return platform::removeFile(directory + last); });
   return error == FileError::none || error == FileError::notFound ? Status::ok
                                                                   : Status::invalidData;
 }
