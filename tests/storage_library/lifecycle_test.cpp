@@ -290,6 +290,9 @@ private:
 };
 
 TEST_F(LifecycleTest, AJobIsNotWrittenOverWhenHandlesAreShort) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP();  // the checks for undefined behaviour need handles, too
+#endif
   KV7_PROJECT project = named("A");
   ASSERT_EQ(KV7_Create(project), KV7_OK);
   const Bytes controlFile = getFile(directory + "A.XCF");
