@@ -10,6 +10,7 @@
 
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/project_list.h"
+#include "storage_library/map_support.h"
 
 namespace surveyjob::test {
 namespace {
@@ -51,26 +52,6 @@ Ledger& ledger() {
   return *static_cast<Ledger*>(memory.data());
 }
 
-std::uint32_t pointsOnMap(short job) {
-  KV7_PNTFILTER filter;
-  filter.rectangles[0] = {
-      .isSet = 1,
-      .rectangle = {
-          .DatmK = 1, .CSysK = 3, .first = {.X = -1, .Y = -1}, .second = {.X = 1e9, .Y = 1}}};
-  EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
-  KV7_PNTCOORD point;
-  KV7_ITERATORSTATE state;
-  std::uint32_t count = 0;
-  if (KV7_Find(job, point, state, KV7_KEYTYPE::Spatial, KV7_COMPTYPE::Equal, 0) == KV7_OK) {
-    while (KV7_Read(job, point, state, KV7_SEQUENCE::Next, 0) == KV7_OK) {
-      ++count;
-    }
-    EXPECT_EQ(KV7_FinalizeIteration(job, KV7_RECTYPE::Point, state), KV7_OK);
-  }
-  KV7_ClearFilter(job, KV7_RECTYPE::Point);
-  return count;
-}
-
 // Whoever has the job open is alone with it and its entry.
 void compareWithLedger(short handle, const KV7_PROJECT& project) {
   Ledger::Job& entry = ledger().of(project);
@@ -109,12 +90,7 @@ void workIn(KV7_PROJECT project, std::mt19937& random) {
   entry.state.compare_exchange_strong(state, there);
   compareWithLedger(handle, project);
   for (unsigned i = random() % 5; i > 0; --i) {
-    KV7_PNTCOORD point;
-    std::snprintf(point.info.PointID, 40, "P%u", entry.attempted++);
-    point.coord.CSysK = 3;
-    point.coord.DatmK = 1;
-    point.coord.X = entry.attempted;
-    status = KV7_Add(handle, point, nullptr, nullptr);
+    status = addToMap(handle, entry.attempted++);
     ledger().expect(status == KV7_OK, "can't add to", project, status);
     ++entry.points;
     if (random() % 8 == 0) {
@@ -216,12 +192,8 @@ const ChildProgram forking("forking", [](ChildContext& context) {
   short handle = 0;
   EXPECT_EQ(KV7_Create(project), KV7_OK);
   EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), KV7_OK);
-  for (const char* id : {"before", "after"}) {
-    KV7_PNTCOORD point;
-    std::strcpy(point.info.PointID, id);
-    point.coord.CSysK = 3;
-    point.coord.DatmK = 1;
-    EXPECT_EQ(KV7_Add(handle, point, nullptr, nullptr), KV7_OK);
+  for (std::uint32_t number = 1; number <= 2; ++number) {
+    EXPECT_EQ(addToMap(handle, number), KV7_OK);
     if (context.counters[0]++ == 0) {
       const pid_t helper = ::fork();
       if (helper == 0) {

@@ -1,0 +1,196 @@
+// The life of a job, cut by a power failure after each file call: whatever of the files and of their
+// names had reached the disk by then, the job is there with all that was acknowledged.
+#include <map>
+#include <memory>
+#include <random>
+
+#include "storage_library/job_support.h"
+#include "storage_library/jobs/project_list.h"
+#include "storage_library/map_support.h"
+#include "support/disk.h"
+
+namespace surveyjob::test {
+namespace {
+
+using platform::FileCall;
+using storage::Status;
+
+/// A directory and what of it is safe. The names of its files reach the disk in the order in which
+/// they were changed, at the latest when the directory is flushed.
+class DirectoryImage {
+public:
+  void apply(const DiskEvent& event) {
+    const auto found = now_.find(event.path);
+    const Image image = found != now_.end() ? found->second : nullptr;
+    switch (event.call) {
+      case FileCall::create:
+        change({"", event.path, std::make_shared<DiskImage>(event.path)});
+        break;
+      case FileCall::rename:
+        change({event.path, event.target, image});
+        break;
+      case FileCall::link:
+        change({"", event.target, image});
+        break;
+      case FileCall::remove:
+        change({event.path, "", nullptr});
+        break;
+      case FileCall::flushDirectory:
+        safe_ = changes_.size();
+        break;
+      default:
+        if (image) {
+          DiskEvent ofFile = event;
+          ofFile.path = image->path();  // its first name
+          image->apply(ofFile);
+        }
+    }
+  }
+
+  /// The files by their paths.
+  std::map<std::string, Bytes> afterPowerCut(Random& random) const {
+    std::map<std::string, Image> names;
+    const std::size_t kept = safe_ + random() % (changes_.size() - safe_ + 1);
+    for (std::size_t i = 0; i < kept; ++i) {
+      changes_[i].applyTo(names);
+    }
+    std::map<Image, Bytes> contents;
+    std::map<std::string, Bytes> files;
+    for (const auto& [path, image] : names) {
+      if (contents.count(image) == 0) {
+        contents[image] = image->afterPowerCut(random);
+      }
+      files[path] = contents[image];
+    }
+    return files;
+  }
+
+private:
+  using Image = std::shared_ptr<DiskImage>;
+  struct Change {
+    std::string removed;
+    std::string added;
+    Image image;
+
+    void applyTo(std::map<std::string, Image>& names) const {
+      names.erase(removed);
+      if (!added.empty()) {
+        names[added] = image;
+      }
+    }
+  };
+  void change(const Change& change) {
+    change.applyTo(now_);
+    changes_.push_back(change);
+  }
+
+  std::map<std::string, Image> now_;
+  std::vector<Change> changes_;
+  std::size_t safe_ = 0;
+};
+
+class PowerCutTest : public JobTest {
+protected:
+  /// What was acknowledged when the disk had seen so many events: the job's name and points. `next`
+  /// is the name that it is about to get; empty: there is none.
+  struct Acknowledged {
+    std::size_t events;
+    std::string name;
+    std::uint32_t points;
+    std::string next;
+  };
+
+  void live(TestDisk& disk) {
+    std::uint32_t points = 0;
+    std::string name;
+    const auto expect = [&](short status, const char* now, const char* next) {
+      EXPECT_EQ(status, KV7_OK);
+      name = now;
+      acknowledged_.push_back({disk.events().size(), name, points, next});
+    };
+    const auto add = [&](short handle, const char* next) {
+      const short status = addToMap(handle, points);
+      ++points;
+      expect(status, name.c_str(), next);
+    };
+    KV7_PROJECT project = named("J");
+    expect(KV7_OK, "", "J");
+    expect(KV7_Create(project), "J", "J");
+    short handle = open("J");
+    add(handle, "J");
+    add(handle, "K");
+    EXPECT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
+    std::strcpy(project.name, "K");
+    expect(KV7_Update(project), "K", "K");
+    add(handle, "K");
+    expect(KV7_Close(handle), "K", "K");
+    handle = open("K");
+    add(handle, "K");
+    expect(KV7_Close(handle), "K", "K");
+    std::strcpy(project.description, "text");
+    expect(KV7_Update(project), "K", "");
+    expect(KV7_Remove(project, 0), "", "");
+  }
+
+  void clean() {
+    std::vector<std::string> names;
+    EXPECT_EQ(platform::listFiles(directory, names), platform::FileError::none);
+    for (const std::string& name : names) {
+      EXPECT_EQ(platform::removeFile(directory + name), platform::FileError::none) << name;
+    }
+  }
+
+  void check(const std::map<std::string, Bytes>& files, const Acknowledged& expected) {
+    clean();
+    for (const auto& [path, bytes] : files) {
+      putFile(path, bytes);
+    }
+    KV7_ForceProjectListRefresh(true);
+    storage::ProjectList* list = nullptr;
+    ASSERT_EQ(KV7_GetProjectList(list), Status::ok);
+    const bool mayBeMissing = expected.name.empty() || expected.next.empty();
+    ASSERT_TRUE(list->projects.size() == 1 || (list->projects.empty() && mayBeMissing));
+    if (!list->projects.empty()) {
+      const std::string name = list->projects[0].name;
+      ASSERT_TRUE(name == expected.name || name == expected.next) << name;
+      const short handle = open(name.c_str());
+      std::uint32_t points = 0;
+      (void)KV7_GetNumRec(handle, KV7_RECTYPE::Point, points);
+      ASSERT_TRUE(points == expected.points || points == expected.points + 1) << points;
+      ASSERT_EQ(pointsOnMap(handle), points);
+      ASSERT_EQ(KV7_Close(handle), KV7_OK);
+    }
+    clean();
+  }
+
+  std::vector<Acknowledged> acknowledged_;
+};
+
+TEST_F(PowerCutTest, KeepsWhatWasAcknowledged) {
+  std::vector<DiskEvent> events;
+  {
+    TestDisk disk;
+    live(disk);
+    events = disk.events();
+  }
+  clean();
+  Random random(1);
+  DirectoryImage image;
+  auto expected = acknowledged_.begin();
+  for (std::size_t count = 0; count <= events.size(); ++count) {
+    while (expected + 1 != acknowledged_.end() && (expected + 1)->events <= count) {
+      ++expected;
+    }
+    for (int cut = 0; cut < 4; ++cut) {
+      SCOPED_TRACE("after event " + std::to_string(count) + " of the job " + expected->name);
+      check(image.afterPowerCut(random), *expected);
+      ASSERT_FALSE(HasFatalFailure());
+    }
+    if (count < events.size() && events[count].path.rfind(directory, 0) == 0) {
+      image.apply(events[count]);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace surveyjob::test
