@@ -22,11 +22,10 @@ inline short addToMap(short job, std::uint32_t number) {
 /// How many such points the map delivers.
 inline std::uint32_t pointsOnMap(short job) {
   KV7_PNTFILTER filter;
-  filter.rectangles[0] = {.isSet = 1,
-                          .rectangle = {.DatmK = 1,
-                                        .CSysK = 3,
-                                        .first = {.X = -1, .Y = -1},
-                                        .second = {.X = 1e9, .Y = 1}}};
+  filter.rectangles[0] = {
+      .isSet = 1,
+      .rectangle = {
+          .DatmK = 1, .CSysK = 3, .first = {.X = -1, .Y = -1}, .second = {.X = 1e9, .Y = 1}}};
   EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
   KV7_PNTCOORD point;
   KV7_ITERATORSTATE state;

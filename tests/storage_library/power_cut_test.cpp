@@ -1,5 +1,5 @@
-// The life of a job, cut by a power failure after each file call: whatever of the files and of their
-// names had reached the disk by then, the job is there with all that was acknowledged.
+// The life of a job, cut by a power failure after each file call: whatever of the files and of
+// their names had reached the disk by then, the job is there with all that was acknowledged.
 #include <map>
 #include <memory>
 #include <random>
