@@ -136,6 +136,7 @@ private:
   bool writeInPlace(const std::vector<Page*>& pages);
   void repair(std::uint64_t listPlace);
   bool readHeader(Header& header);
+  bool accept(Header& header);
   bool place(const NewestImages& images);
 
   platform::File& file_;

@@ -259,7 +259,18 @@ void Pages::repair(std::uint64_t listPlace) {
 }
 
 bool Pages::readHeader(Header& header) {
-  return ok(file_.read(0, header.bytes, Header::size)) && header.accept();
+  return ok(file_.read(0, header.bytes, Header::size)) && accept(header);
+}
+
+// If the number of pages is damaged, lists must not be written over pages in use, nor these be cut
+// off.
+bool Pages::accept(Header& header) {
+  const std::uint32_t used = header[Header::nextFreshPage];
+  std::uint64_t size = 0;
+  if (used > header[Header::pageCount] && ok(file_.size(size)) && pageOffset(used) <= size) {
+    header.set(Header::pageCount, used);
+  }
+  return header.accept();
 }
 
 // Of each page only the newest image is written: another process may go on at any moment, and must
@@ -296,7 +307,7 @@ void Pages::refresh() {
   if (found[Header::updateCount] == seenCount_) {
     return;
   }
-  require(found.accept(), Status::notARecordFile);
+  require(accept(found), Status::notARecordFile);
   forgetAll();
   notInPlace_ = nullptr;
   header = inFile_ = found;
@@ -313,11 +324,15 @@ bool Pages::interruptedList() const {
 
 void Pages::putInPlace() {
   NewestImages images = readLists(file_, inFile_);
+  const bool mayWrite = file_.access() == platform::Access::readWrite;
   if (images.empty()) {
+    // A list that was only begun goes when the file is closed.
+    std::uint64_t size = 0;
+    written_ |= mayWrite && ok(file_.size(size)) && size > listPlace(inFile_[Header::pageCount], 0);
     return;
   }
   forgetAll();
-  if (file_.access() == platform::Access::readWrite) {
+  if (mayWrite) {
     require(place(images), Status::writeFailed);
   } else {
     require(ok(file_.flush()), Status::pageFailed);

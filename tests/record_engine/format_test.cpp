@@ -332,6 +332,37 @@ TEST(Damage, AnyByteEndsInAResultOrAStatus) {
   }
 }
 
+TEST(Damage, WrongNumberOfPagesCostsNoPage) {
+  const std::string path = testDirectory() + "pages";
+  State state;
+  ASSERT_TRUE(makeFile(path, 20, 7, state));
+  IDX_FILE file;
+  Random random(2);
+  ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+  for (int i = 0; i < 40; ++i) {
+    ASSERT_EQ(apply(file, addTo(state, {someText(random, 9, 9), 0, 0, "", std::string(20'000, 'x')})),
+              Status::ok);
+  }
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  const Bytes good = getFile(path);
+  for (const std::uint32_t pages : {1U, 300U}) {
+    Bytes bytes = good;
+    std::memcpy(&bytes[52], &pages, sizeof pages);
+    putFile(path, bytes);
+    std::string fault;
+    State now = state;
+    ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+    EXPECT_EQ(readAll(file, fault), now);
+    for (int i = 0; i < 10; ++i) {
+      ASSERT_EQ(apply(file, nextOperation(random, now)), Status::ok);
+    }
+    ASSERT_EQ(IDX_Close(file), Status::ok);
+    ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+    EXPECT_EQ(readAll(file, fault), now);
+    EXPECT_EQ(fault, "");
+  }
+}
+
 // Lists that somebody else has made up, or that a disk has damaged.
 TEST(Damage, ListsAreNotTrusted) {
   const std::string path = freshPath();

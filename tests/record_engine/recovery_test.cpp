@@ -363,6 +363,36 @@ TEST(Recovery, ANewFileAppearsWhole) {
   EXPECT_EQ(IDX_Create(file, testDirectory() + "busy", 'E', 1, itemKeys), Status::fileExists);
 }
 
+// What a writer has begun behind the last page does not stay there.
+TEST(Recovery, ClosedFilesEndWithTheirPages) {
+  const std::string path = testDirectory() + "begun";
+  State state;
+  ASSERT_TRUE(makeFile(path, 50, 3, state));
+  const Bytes closed = test::getFile(path);
+  DiskImage image(path);
+  IDX_FILE file;
+  ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+  std::vector<DiskEvent> events;
+  {
+    const TestDisk disk;
+    ASSERT_EQ(IDX_SetCustomHeader(file, "new", 3), Status::ok);
+    events = disk.events();
+  }
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  for (DiskEvent& event : events) {
+    if (event.data.size() > 512) {
+      event.data.resize(512);
+      image.apply(event);
+      break;
+    }
+  }
+  ASSERT_GT(image.afterKill().size(), closed.size());
+  putFile(path, image.afterKill());
+  ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  EXPECT_EQ(test::getFile(path), closed);
+}
+
 // Several processes write in turn, and now and then one closes the file, which removes the lists,
 // and opens it again.
 TEST(Recovery, WhatSeveralWritersDidSurvivesAPowerCut) {
