@@ -340,8 +340,9 @@ TEST(Damage, WrongNumberOfPagesCostsNoPage) {
   Random random(2);
   ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
   for (int i = 0; i < 40; ++i) {
-    ASSERT_EQ(apply(file, addTo(state, {someText(random, 9, 9), 0, 0, "", std::string(20'000, 'x')})),
-              Status::ok);
+    ASSERT_EQ(
+        apply(file, addTo(state, {someText(random, 9, 9), 0, 0, "", std::string(20'000, 'x')})),
+        Status::ok);
   }
   ASSERT_EQ(IDX_Close(file), Status::ok);
   const Bytes good = getFile(path);
