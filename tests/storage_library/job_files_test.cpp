@@ -318,6 +318,12 @@ TEST_F(JobFilesTest, CompactsACodeListWithItsJob) {
     EXPECT_EQ(getFile(target + "A.X03"), mine);
   }
 
+  // Nor is a file of another program that is called like the draft of a copy.
+  putFile(target + "A.NEW", mine);
+  EXPECT_EQ(KV7Compact(KV7_DBTYPE::CodeListByName, "A", target.c_str()), KV7_CANNOT_WRITE_FILE);
+  EXPECT_EQ(getFile(target + "A.X03"), mine);
+  EXPECT_EQ(getFile(target + "A.NEW"), mine);
+
   // A full disk leaves nothing behind.
   for (std::uint64_t call = 1; call <= calls; call += 1 + calls / 40) {
     for (const std::string& name : files()) {

@@ -127,6 +127,11 @@ Status compact(const std::string& from, const std::string& to, const std::string
   const std::vector<std::string> others = otherFiles(job);
   Made made;
   if (surveyjob::platform::fileExists(draft)) {  // an attempt was killed
+    IDX_FILE left;
+    if (IDX_Open(left, draft, 'E', 1, keysOfFile(number)) != surveyjob::engine::Status::ok) {
+      return Status::cannotWriteFile;  // or it is not ours
+    }
+    (void)IDX_Close(left);
     const std::string controlFile = jobPath(to, job, "XCF");
     if (!job.empty() && surveyjob::platform::fileExists(controlFile)) {
       // Only its last step is missing. Somebody may have worked with the copy or the job since.
