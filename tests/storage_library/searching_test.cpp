@@ -531,6 +531,7 @@ TEST_F(Filtering, ASearchPassesOverWhatIsRejected) {
   EXPECT_EQ(find({2, 3, 4}, 2, Equal), -KV7_NOT_FOUND);
   EXPECT_EQ(find({2, 3, 4}, 2, GreaterOrEqual), 5);
   EXPECT_EQ(find({2, 3, 4}, 2, LessOrEqual), 1);
+  EXPECT_EQ(find({2, 3}, 2, LessOrEqual), 4);
   EXPECT_EQ(find({0, 1}, 2, Less), -KV7_NOT_FOUND);
 }
 

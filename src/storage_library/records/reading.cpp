@@ -67,7 +67,8 @@ bool standsOnClass(Job& job, const RecordClass& row) {
 }
 
 Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
-              KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
+              KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
+              const IDX_KEY* key) {
   IDX_FILE& file = job.file(row);
   std::optional<IDX_READBRACKET> reading;
   if (file.mode() != 'E') {
@@ -84,7 +85,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   const int index = job.currentIndex(row.id);
   ScanCounter counter(scanAllowance);
   bool isUsedUp = false;
-  for (;;) {
+  while (!key || IDX_StandsOnKey(file, index, key->bytes)) {
     // The current record may be read without its index standing on it.
     if (!filter || sequence == KV7_SEQUENCE::Current ||
         filter->acceptsKey(filters, index, IDX_CurrentKey(file, index))) {
@@ -107,9 +108,10 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
     // A damaged record must not hide those behind it.
     if (sequence == KV7_SEQUENCE::Current ||
         KV7_StepByIndex(job, row, onwards(sequence)) != Status::ok) {
-      return Status::noMoreRecords;
+      break;
     }
   }
+  return Status::noMoreRecords;
 }
 
 Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERATORSTATE& state,

@@ -87,6 +87,19 @@ public:
     return key.length == wanted_.length && std::memcmp(key.bytes, wanted_.bytes, key.length) == 0;
   }
 
+  /// The key that entries of the index have; null when records are found in another way.
+  const IDX_KEY* key() const {
+    const bool isEntry =
+        key_.walk != Walk::number && key_.walk != Walk::name && key_.walk != Walk::nameAndTime;
+    return isEntry ? &wanted_ : nullptr;
+  }
+
+  /// The nearest one before all that are equal.
+  Status findLess(StoredRecord& record) {
+    return find(IDX_COMPARE::less) && goToClass(KV7_COMPTYPE::Less) ? fetch(record)
+                                                                    : Status::notFound;
+  }
+
 private:
   bool find(IDX_COMPARE comparison) {
     return succeeded(IDX_Find(file_, key_.index, wanted_.bytes, 'N', comparison));
@@ -196,10 +209,17 @@ Status searchRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERA
   const bool findsNeighbours =
       rules.findsNeighbours ||
       (isFiltered && (row.id == KV7_RECTYPE::CodeDescriptor || row.id == KV7_RECTYPE::Feature));
-  const auto readOnFrom = [&](std::uint32_t number, const void* last) {
+  const auto readOnFrom = [&](std::uint32_t number, const void* last, KV7_SEQUENCE sequence,
+                              const IDX_KEY* within = nullptr) {
     const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key->index};
-    const Status result = readOn(job, row, last, &at, onwards(comparison), scanAllowance, record);
+    const Status result = readOn(job, row, last, &at, sequence, scanAllowance, record, within);
     return result == Status::noMoreRecords ? Status::notFound : result;
+  };
+  const auto readOnFromRecord = [&](KV7_SEQUENCE sequence, const IDX_KEY* within = nullptr) {
+    return readOnFrom(record.number, record.buffer.bytes + row.structureOffset, sequence, within);
+  };
+  const auto isRejected = [&] {
+    return status == Status::ok && isFiltered && !rules.filter->accepts(job, record);
   };
 
   if (status == Status::notFound) {
@@ -208,12 +228,27 @@ Status searchRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERA
     if (key->walk != Walk::number || comparison == KV7_COMPTYPE::Equal || !findsNeighbours) {
       setCurrentIndex(job, row, indexBefore);
     } else if (number != 0 || isForwards) {  // there is nothing before 0
-      status = readOnFrom(number, structure);
+      status = readOnFrom(number, structure, onwards(comparison));
     }
-  } else if (status == Status::ok && isFiltered && !rules.filter->accepts(job, record)) {
-    status = readOnFrom(record.number, record.buffer.bytes + row.structureOffset);
-    if (isDelivered(status) && comparison == KV7_COMPTYPE::Equal && !search.isEqual(record)) {
-      status = Status::notFound;
+  } else if (isRejected()) {
+    if (comparison == KV7_COMPTYPE::Equal) {
+      status = key->walk == Walk::number  // there is no other one
+                   ? Status::notFound
+                   : readOnFromRecord(KV7_SEQUENCE::Next, key->isTime ? nullptr : search.key());
+      if (isDelivered(status) && !search.isEqual(record)) {
+        status = Status::notFound;
+      }
+    } else {
+      if (comparison == KV7_COMPTYPE::LessOrEqual && search.key() && search.isEqual(record)) {
+        // Any equal record comes before a smaller one.
+        status = readOnFromRecord(KV7_SEQUENCE::Next, search.key());
+        if (status == Status::notFound) {
+          status = search.findLess(record);
+        }
+      }
+      if (isRejected()) {
+        status = readOnFromRecord(onwards(comparison));
+      }
     }
   }
   if (isDelivered(status)) {
