@@ -351,6 +351,38 @@ TEST_F(Searching, ADamagedNumberLeadsInNoCircle) {
   }
 }
 
+// The key of a record, or the record itself, is damaged: it then has another key than its index.
+TEST_F(Searching, ADamagedKeyHoldsNoIterationUp) {
+  for (const char* id : {"AAA1", "AAA2", "AAA3"}) {
+    addPoint(id);
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X01";
+  const Bytes sound = getFile(path);
+  const std::string id = "AAA3";
+  int places = 0;
+  for (auto at = sound.begin();
+       (at = std::search(at, sound.end(), id.begin(), id.end())) != sound.end(); ++at, ++places) {
+    Bytes damaged = sound;
+    damaged[static_cast<std::size_t>(at - sound.begin()) + 3] = '4';
+    putFile(path, damaged);
+    const short handle = open("Job");
+    const auto expectEnd = [&](auto iteration) {
+      (void)iteration.find({}, PointId, Equal);
+      EXPECT_EQ(iteration.read(First), KV7_OK);
+      int behind = 0;
+      while (behind < 5 && iteration.read(Next) == KV7_OK) {
+        ++behind;
+      }
+      EXPECT_LE(behind, 2);
+    };
+    expectEnd(Iteration<KV7_PNTCOORD>{handle});
+    expectEnd(Iteration<KV7_PNTINFO>{handle});
+    EXPECT_EQ(KV7_Close(handle), KV7_OK);
+  }
+  EXPECT_GE(places, 2);
+}
+
 TEST_F(Searching, SessionsAreReadFromWhereTheirFileStands) {
   KV7_SESSIONINFO session;
   EXPECT_EQ(KV7_Read(job, session, First), KV7_NO_MORE_RECORDS);

@@ -36,34 +36,39 @@ Status findPointOfId(IDX_FILE& file, const KV7_PNTINFO& point, std::uint32_t num
   return Status::invalidData;
 }
 
-// Two short cuts to whether a file stands on the record that the structure holds. The number alone
-// does not tell: the record may have got another key, and another iteration may have met it there.
-
-// Nothing has changed since the structure was read.
+// Whether a structure is what was read last, and nothing has changed since: then its index may
+// still stand there. The number alone does not tell: the record may have got another key, and
+// another iteration may have met it there.
 bool isLastDelivery(Job& job, const RecordClass& row, const void* structure, int index) {
   const Job::Delivery& last = job.lastDelivery;
-  return last.id == row.id && last.index == index &&
-         last.changeMark == IDX_GetChangeMark(job.file(row)) &&
-         std::memcmp(last.structure.bytes, structure, row.plainSize) == 0;
-}
-
-// The id index stands on the point, which has still the id that it had.
-bool standsOnPoint(IDX_FILE& file, const KV7_PNTCOORD& point, std::uint32_t number) {
-  if (!IDX_StandsOnRecord(file, pointIdIndex, number)) {
+  if (last.id != row.id || last.index != index ||
+      last.changeMark != IDX_GetChangeMark(job.file(row))) {
     return false;
   }
-  char id[54];
-  std::uint8_t datumKind = 0;
-  std::uint8_t coordinateClass = 0;
-  copyText(id, currentText(file), sizeof id);
-  KV7_ParsePointIdKey(id, datumKind, coordinateClass);
-  const KV7_COORD& coord = point.coord;
-  return idOf(point.info.PointID) == id &&
-         (coord.PntNum == 0 ||
-          (coord.coordinateClass == coordinateClass && coord.DatmK == datumKind));
+  if (row.id != KV7_RECTYPE::Point) {
+    return std::memcmp(last.structure.bytes, structure, row.plainSize) == 0;
+  }
+  // The caller may hold one part of it only.
+  const auto& point = *static_cast<const KV7_PNTCOORD*>(structure);
+  const std::byte* coord = last.structure.bytes + offsetof(KV7_PNTCOORD, coord);
+  const bool hasInfo = point.info.APntNum != 0;
+  const bool hasCoord = point.coord.PntNum != 0;
+  return (hasInfo || hasCoord) &&
+         (!hasInfo || std::memcmp(last.structure.bytes, &point.info, sizeof point.info) == 0) &&
+         (!hasCoord || std::memcmp(coord, &point.coord, offsetof(KV7_COORD, blobSize)) == 0);
 }
 
 }  // namespace
+
+void surveyjob::storage::rememberDelivery(Job& job, KV7_RECTYPE id, const StoredRecord& record,
+                                          std::uint16_t index) {
+  const RecordClass& row = *recordClass(id);
+  Job::Delivery& delivery = job.lastDelivery;
+  delivery.id = id;
+  delivery.index = index;
+  delivery.changeMark = IDX_GetChangeMark(job.file(row));
+  std::memcpy(delivery.structure.bytes, record.buffer.bytes + row.structureOffset, row.plainSize);
+}
 
 Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
                             const KV7_ITERATORSTATE* state) {
@@ -86,9 +91,8 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   const int index = state->index;
   const auto* point = row->file == 1 ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
   const bool isPointById = point && index == pointIdIndex;
-  if (isPointById ? standsOnPoint(file, *point, number)
-                  : isLastDelivery(job, *row, structure, index) &&
-                        IDX_StandsOnRecord(file, index, number)) {
+  const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
+  if (isLastDelivery(job, whole, structure, index) && IDX_StandsOnRecord(file, index, number)) {
     job.currentIndex(id) = state->index;
     file.currentRecord = number;
     return Status::ok;
@@ -96,7 +100,6 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   IDX_KEY key;  // of a record number: an empty text
   key.length = 1;
   if (index != IDX_RECORDS) {
-    const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
     RecordBuffer record;
     whole.take(structure, record);
     // What cannot be stored may still have its key.

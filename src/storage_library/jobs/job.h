@@ -96,7 +96,7 @@ public:
   std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[static_cast<int>(id)]; }
 
   /// What a read delivered last, and the mark of its file then (IDX_GetChangeMark). Who goes on
-  /// from exactly that need not look for its place. Of points there is none.
+  /// from exactly that need not look for its place.
   struct Delivery {
     KV7_RECTYPE id{};
     std::uint16_t index = 0;

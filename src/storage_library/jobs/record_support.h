@@ -56,6 +56,8 @@ enum class CheckMode { add = 1, update = 2 };
 
 /// How many records a class has; 0 when the file cannot tell.
 std::uint32_t recordCount(Job& job, const RecordClass& row);
+/// Lets an iteration that goes on from this record find its place at once.
+void rememberDelivery(Job& job, KV7_RECTYPE id, const StoredRecord& record, std::uint16_t index);
 /// Counts the records of a file anew when its counters do not add up. A file does so when it opens.
 void mendCounters(Job& job, int file);
 

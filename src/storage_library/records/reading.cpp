@@ -1,6 +1,5 @@
 #include "storage_library/records/reading.h"
 
-#include <cstring>
 #include <optional>
 
 #include "storage_library/records/record_functions.h"
@@ -132,11 +131,7 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
     if (state.index != indexBefore) {
       setCurrentIndex(job, row, state.index);
     }
-    Job::Delivery& delivery = job.lastDelivery;
-    delivery.id = row.id;
-    delivery.index = state.index;
-    delivery.changeMark = IDX_GetChangeMark(job.file(row));
-    std::memcpy(delivery.structure.bytes, record.buffer.bytes + row.structureOffset, row.plainSize);
+    rememberDelivery(job, row.id, record, state.index);
   } else {
     job.currentIndex(row.id) = indexBefore;
   }
