@@ -40,9 +40,8 @@ Status findPointOfId(IDX_FILE& file, const KV7_PNTINFO& point, std::uint32_t num
 // still stand there. The number alone does not tell: the record may have got another key, and
 // another iteration may have met it there.
 bool isLastDelivery(Job& job, const RecordClass& row, const void* structure, int index) {
-  const Job::Delivery& last = job.lastDelivery;
-  if (last.id != row.id || last.index != index ||
-      last.changeMark != IDX_GetChangeMark(job.file(row))) {
+  const Job::Delivery& last = job.lastDelivery(row.id);
+  if (last.index != index || last.changeMark != IDX_GetChangeMark(job.file(row))) {
     return false;
   }
   if (row.id != KV7_RECTYPE::Point) {
@@ -63,8 +62,7 @@ bool isLastDelivery(Job& job, const RecordClass& row, const void* structure, int
 void surveyjob::storage::rememberDelivery(Job& job, KV7_RECTYPE id, const StoredRecord& record,
                                           std::uint16_t index) {
   const RecordClass& row = *recordClass(id);
-  Job::Delivery& delivery = job.lastDelivery;
-  delivery.id = id;
+  Job::Delivery& delivery = job.lastDelivery(id);
   delivery.index = index;
   delivery.changeMark = IDX_GetChangeMark(job.file(row));
   std::memcpy(delivery.structure.bytes, record.buffer.bytes + row.structureOffset, row.plainSize);

@@ -357,7 +357,7 @@ Status Job::close(int number) {
     return Status::cannotClose;  // it stays open with what waits, for another attempt
   }
   setState(number, FileState::closed);
-  lastDelivery.id = {};
+  lastDelivery_.fill({});
   lastNamed_.fill({});
   return IDX_Close(file) == engine::Status::ok ? Status::ok : Status::cannotClose;
 }

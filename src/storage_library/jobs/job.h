@@ -95,15 +95,14 @@ public:
   /// The index on which reading in sequence steps, for each class.
   std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[static_cast<int>(id)]; }
 
-  /// What a read delivered last, and the mark of its file then (IDX_GetChangeMark). Who goes on
-  /// from exactly that need not look for its place.
+  /// What a read of a class delivered last, and the mark of its file then (IDX_GetChangeMark). Who
+  /// goes on from exactly that need not look for its place.
   struct Delivery {
-    KV7_RECTYPE id{};
     std::uint16_t index = 0;
     std::uint64_t changeMark = 0;
     RecordBuffer structure;  // up to its first part
   };
-  Delivery lastDelivery;
+  Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[static_cast<int>(id)]; }
   /// The direction in which points were read last.
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
 
@@ -182,6 +181,7 @@ private:
   Status saveState();
 
   std::array<std::uint16_t, 81> currentIndex_;
+  std::array<Delivery, 81> lastDelivery_;
   std::array<Named, 81> lastNamed_;
   std::array<IDX_FILE, fileCount> files_;
   std::array<Usage, fileCount> usage_;
