@@ -1,5 +1,4 @@
-// Runs the benchmarks and prints their table: the one of points, the groups named as arguments, or
-// all of them.
+// Runs the benchmarks and prints their table: all of them, or the groups named as arguments.
 #include <stdlib.h>
 
 #include <algorithm>
@@ -31,7 +30,7 @@ Benchmark::Benchmark(std::string name, std::function<void()> run) {
 }
 
 void printRow(const std::string& task, double ours, double peer, const std::string& unit) {
-  const int digits = std::max(ours, peer) < 100 ? 1 : 0;
+  const int digits = std::min(ours, peer) < 1 ? 2 : std::max(ours, peer) < 100 ? 1 : 0;
   std::printf("%-56s %9.*f %9.*f %-5s %6.2f\n", task.c_str(), digits, ours, digits, peer,
               unit.c_str(), ours / peer);
   std::fflush(stdout);
@@ -45,19 +44,12 @@ const std::string& benchmarkDirectory() {
 
 int main(int argc, char** argv) {
   using namespace surveyjob;
-  std::vector<std::string> chosen(argv + 1, argv + argc);
-  if (chosen.empty()) {
-    chosen = {"points"};
-  }
-  const auto isChosen = [&](const std::string& name) {
-    return std::ranges::find(chosen, name) != chosen.end();
-  };
-  const bool isAll = isChosen("all");
+  const std::vector<std::string> chosen(argv + 1, argv + argc);
   for (const std::string& name : chosen) {
-    if (name != "all" && benchmark::groups().count(name) == 0) {
-      std::fprintf(stderr, "There is no benchmark \"%s\". There are: all", name.c_str());
+    if (benchmark::groups().count(name) == 0) {
+      std::fprintf(stderr, "There is no benchmark \"%s\". There are:", name.c_str());
       for (const auto& [known, run] : benchmark::groups()) {
-        std::fprintf(stderr, ", %s", known.c_str());
+        std::fprintf(stderr, " \"%s\"", known.c_str());
       }
       std::fprintf(stderr, "\n");
       return 2;
@@ -72,7 +64,7 @@ int main(int argc, char** argv) {
   platform::setScope("benchmark");
   std::printf("%-56s %9s %9s %-5s %6s\n", "task", "ours", "peer", "", "ratio");
   for (const auto& [name, run] : benchmark::groups()) {
-    if (isAll || isChosen(name)) {
+    if (chosen.empty() || std::ranges::find(chosen, name) != chosen.end()) {
       run();
     }
   }

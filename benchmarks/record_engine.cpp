@@ -183,7 +183,7 @@ void compare(const std::string& what, int amount, int level, int together) {
            static_cast<double>(sizeOf(peerPath)) / amount, "bytes");
 }
 
-const Benchmark recordEngine("record engine", [] {
+const Benchmark recordEngine("record_engine", [] {
   compare("", 100'000, 0, 1'000);
   compare(", each on the disk", 2'000, 3, 1);
 });
