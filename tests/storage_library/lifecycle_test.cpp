@@ -5,6 +5,7 @@
 
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/project_list.h"
+#include "storage_library/map_support.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -232,6 +233,23 @@ TEST_F(LifecycleTest, SecurityLevels) {
   EXPECT_EQ(KV7_SetSecurityLevel(7, KV7_SECLEVEL::Low), KV7_NO_DATABASE);
 }
 
+// The disk has no room for changes of one file.
+class FullRecordFile : public platform::FileHook {
+public:
+  explicit FullRecordFile(std::string path)
+      : path_(std::move(path)), previous_(platform::setFileHook(this)) {}
+  ~FullRecordFile() override { platform::setFileHook(previous_); }
+  Verdict before(const platform::FileEvent& event) override {
+    const bool fails = event.path == path_ && (event.call == platform::FileCall::write ||
+                                               event.call == platform::FileCall::writeFlushed);
+    return {fails ? platform::FileError::diskFull : platform::FileError::none};
+  }
+
+private:
+  const std::string path_;
+  platform::FileHook* const previous_;
+};
+
 // With security level low everything waits for the close.
 TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
   const short handle = newJob("A");
@@ -246,6 +264,37 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
   EXPECT_EQ(codes(handle), 2U);
   ASSERT_EQ(KV7_Close(handle), KV7_OK);
   EXPECT_EQ(codes(open("A")), 2U);
+}
+
+// Otherwise it may lack what the records hold.
+TEST_F(LifecycleTest, AMapIsOnlyTrustedAfterACleanClose) {
+  short handle = newJob("A");
+  ASSERT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+  ASSERT_EQ(addToMap(handle, 1), KV7_OK);
+  ASSERT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
+  const auto before = files();
+  KV7_COORD place{.PntNum = 1};
+  ASSERT_EQ(KV7_DelByKey(handle, place), KV7_OK);
+  {
+    FullRecordFile hook(directory + "A.X01");
+    EXPECT_EQ(KV7_CloseAllPrjFiles(handle), KV7_CANNOT_CLOSE);
+  }
+  const Bytes map = getFile(directory + "A.X22");
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  for (const auto& [name, bytes] : before) {  // as if the program had been killed then
+    putFile(directory + name, name == "A.X22" ? map : bytes);
+  }
+  handle = open("A");
+  EXPECT_EQ(pointsOnMap(handle), 1U);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+
+  handle = newJob("B");
+  ASSERT_EQ(addToMap(handle, 1), KV7_OK);
+  const Bytes control = getFile(directory + "B.XCF");
+  putFile(directory + "B.XCF", Bytes());
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  putFile(directory + "B.XCF", control);
+  EXPECT_EQ(pointsOnMap(open("B")), 1U);
 }
 
 TEST_F(LifecycleTest, OneDirectoryUnderTwoNames) {

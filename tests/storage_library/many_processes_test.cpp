@@ -184,6 +184,17 @@ TEST_F(JobTest, ManyProcessesThatAreKilled) {
   }
 }
 
+// What waits for the close is kept only by a program's regular end.
+void workInAJobOfItsOwn() {
+  KV7_PROJECT project;
+  std::strcpy(project.name, "HELPER");
+  short handle = 0;
+  EXPECT_EQ(KV7_Create(project), KV7_OK);
+  EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), KV7_OK);
+  EXPECT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+  EXPECT_EQ(addToMap(handle, 1), KV7_OK);
+}
+
 // Starts a helper that runs no other program and ends by itself, works on and is killed.
 const ChildProgram forking("forking", [](ChildContext& context) {
   EXPECT_EQ(KV7_Init(INIT_MODE::Normal), KV7_OK);
@@ -197,6 +208,7 @@ const ChildProgram forking("forking", [](ChildContext& context) {
     if (context.counters[0]++ == 0) {
       const pid_t helper = ::fork();
       if (helper == 0) {
+        workInAJobOfItsOwn();
         std::exit(0);
       }
       EXPECT_EQ(::waitpid(helper, nullptr, 0), helper);
@@ -213,11 +225,13 @@ TEST_F(JobTest, AForkedHelperThatEndsClosesNothing) {
     ASSERT_TRUE(child.waitForCounter(0, 3));
     EXPECT_TRUE(child.kill());
   }
-  const short handle = open("PRJ0001");
-  std::uint32_t count = 0;
-  EXPECT_EQ(KV7_GetNumRec(handle, KV7_RECTYPE::Point, count), KV7_OK);
-  EXPECT_EQ(count, 2U);
-  EXPECT_EQ(pointsOnMap(handle), 2U);
+  for (const auto& [name, points] : {std::pair{"PRJ0001", 2U}, {"HELPER", 1U}}) {
+    const short handle = open(name);
+    std::uint32_t count = 0;
+    EXPECT_EQ(KV7_GetNumRec(handle, KV7_RECTYPE::Point, count), KV7_OK);
+    EXPECT_EQ(count, points) << name;
+    EXPECT_EQ(pointsOnMap(handle), points) << name;
+  }
 }
 
 }  // namespace

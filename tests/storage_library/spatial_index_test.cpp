@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "storage_library/job_support.h"
+#include "storage_library/map_support.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -227,9 +228,69 @@ TEST_F(SpatialIndexTest, ABuildThatFailsIsReportedAndTriedAgain) {
   EXPECT_EQ(add(1, 1), KV7_NO_MEMORY);
   EXPECT_FALSE(exists("A.X22"));
   EXPECT_FALSE(exists("A.X22~"));
+  storage::spatialSources.features = [](Job&, const storage::SpatialSink&) -> Status {
+    throw std::bad_alloc();
+  };
+  sourceStatus = Status::ok;
+  EXPECT_EQ(add(1, 1), KV7_NO_MEMORY);
+  EXPECT_FALSE(exists("A.X22~"));
+  storage::spatialSources.features = nullptr;
   sourceStatus = Status::ok;
   EXPECT_EQ(add(1, 1), KV7_OK);
   EXPECT_EQ(found(), Ids{1});
+}
+
+// One place of the records cannot be read. Who can add points with a sound map can do so without.
+TEST_F(JobTest, ABadSectorKeepsNoPointFromTheMap) {
+  struct BadSector : platform::FileHook {
+    BadSector(std::string file, std::uint64_t offset)
+        : path(std::move(file)), place(offset), previous(platform::setFileHook(this)) {}
+    ~BadSector() override { platform::setFileHook(previous); }
+    Verdict before(const platform::FileEvent& event) override {
+      const bool fails = event.call == platform::FileCall::read && event.path == path &&
+                         event.offset <= place && place < event.offset + event.size;
+      return {fails ? platform::FileError::failed : platform::FileError::none};
+    }
+    const std::string path;
+    const std::uint64_t place;
+    platform::FileHook* const previous;
+  };
+  short handle = newJob("A");
+  std::array<char, 1'500> blob{};  // more than a page holds
+  for (int number = 1; number <= 20; ++number) {
+    KV7_PNTCOORD point;
+    std::snprintf(point.info.PointID, sizeof point.info.PointID, "B%d", number);
+    point.coord.CSysK = 3;
+    point.coord.DatmK = 1;
+    point.coord.X = number;
+    point.coord.blob = blob.data();
+    point.coord.blobSize = blob.size();
+    ASSERT_EQ(KV7_Add(handle, point, nullptr, nullptr), KV7_OK);
+  }
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  const std::string records = directory + "A.X01";
+  const std::string map = directory + "A.X22";
+  const Bytes sound[] = {getFile(records), getFile(map), getFile(directory + "A.XCF")};
+  int compared = 0;
+  for (std::uint64_t place = 1024; place < sound[0].size(); place += 1024) {
+    const auto addWith = [&](bool hasMap) {
+      putFile(records, sound[0]);
+      putFile(map, hasMap ? sound[1] : Bytes());
+      putFile(directory + "A.XCF", sound[2]);
+      handle = open("A");
+      const BadSector bad(records, place);
+      const short status = addToMap(handle, 101);
+      EXPECT_EQ(KV7_Close(handle), KV7_OK);
+      return status;
+    };
+    if (addWith(true) == KV7_OK) {
+      EXPECT_EQ(addWith(false), KV7_OK) << place;
+      ++compared;
+    }
+  }
+  EXPECT_GT(compared, 5);
+  handle = open("A");  // the sector was replaced
+  EXPECT_GE(pointsOnMap(handle), 20U);
 }
 
 // Counters: 0 objects added.

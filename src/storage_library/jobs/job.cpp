@@ -42,6 +42,11 @@ std::uint32_t geometryLevel(KV7_SECLEVEL level) {
   return level == KV7_SECLEVEL::High ? 2 : level == KV7_SECLEVEL::Medium ? 1 : 0;
 }
 
+// A control file that is not of this release any more, or cannot be opened, is left alone.
+bool isSaved(Status ofTail) {
+  return ofTail == Status::ok || ofTail == Status::formatVersion;
+}
+
 // The system may have no more handles: then files that are not needed just now are closed.
 template <class Action>
 engine::Status withHandles(const IDX_FILE& file, Action&& action) {
@@ -333,7 +338,7 @@ Status Job::saveState() {
   if (handle == 0) {
     return Status::ok;
   }
-  return KV7_UpdateControlFileTail(*this) == Status::ok ? Status::ok : Status::invalidData;
+  return isSaved(KV7_UpdateControlFileTail(*this)) ? Status::ok : Status::invalidData;
 }
 
 bool Job::isInDoubt(int number) {
@@ -395,8 +400,10 @@ Status Job::closeFiles() {
       setState(spatialIndexFile, FileState::closed);
     }
     const Status saved = KV7_UpdateControlFileTail(*this);
-    keepFirst(saved == Status::ok ? Status::ok : Status::cannotClose);
-    (void)spatialIndex_->close(isStored && saved == Status::ok);
+    keepFirst(isSaved(saved) ? Status::ok : Status::cannotClose);
+    // The map stays marked when no control file names its trees, and while changes of records wait
+    // for another attempt.
+    (void)spatialIndex_->close(isStored && saved == Status::ok && result == Status::ok);
   }
   return result;
 }

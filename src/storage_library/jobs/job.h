@@ -88,6 +88,7 @@ public:
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
   JobCoordinateSystems coordinateSystems;
   platform::Claim claim;  // keeps other processes from opening the job
+  const std::uint32_t process = platform::currentProcessId();  // a forked helper has it, too
   std::shared_ptr<RecordFilters> filters;
   std::shared_ptr<SpatialSearches> searches;
   std::bitset<81> reservedKeys;  // classes whose key-reservation record is known to be there

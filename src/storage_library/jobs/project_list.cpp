@@ -164,10 +164,8 @@ Status KV7_UpdateControlFileTail(Job& job) {
   // on is no reason to keep the job open.
   surveyjob::platform::MutexGuard guard(*library().opening, 1000);
   library().lists.update(job.directory, job.project.name, job.project);
-  const Status status = surveyjob::storage::writeControlFileTail(
+  return surveyjob::storage::writeControlFileTail(
       jobPath(job.directory, job.project.name, "XCF"), job.project);
-  // A file that is no control file of this release any more is left alone.
-  return status == Status::formatVersion ? Status::ok : status;
 }
 
 void KV7_ForceProjectListRefresh(bool rescan) {

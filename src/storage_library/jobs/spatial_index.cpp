@@ -98,15 +98,19 @@ Status giveRecords(Job& job, const RecordClass& row, bool withParts,
         file.recordType != row.typeCode) {
       continue;
     }
-    Status status = KV7_FetchRecord(job, row, withParts, record);
-    if (status == Status::ok) {
-      status = give(record);
-      if (status != Status::ok) {
+    try {
+      Status status = KV7_FetchRecord(job, row, withParts, record);
+      if (status == Status::ok) {
+        status = give(record);
+        if (status != Status::ok) {
+          return status;
+        }
+      } else if (status == Status::noMemory) {
         return status;
+      } else {
+        leaveGap();
       }
-    } else if (status == Status::noMemory) {
-      return status;
-    } else {
+    } catch (const ReadFailure&) {  // a bad sector must not keep new points out of the job
       leaveGap();
     }
   }
@@ -216,14 +220,21 @@ Status SpatialIndex::build() {
     return Status::cannotWriteFile;
   }
   (void)file->SetSecurityLevel(0);  // one flush at the end is enough
-  const auto giveUp = [&](Status status) {
-    for (auto& tree : trees_) {
-      tree.reset();
+  struct Attempt {  // leaves nothing behind when it fails or memory runs out
+    SpatialIndex& index;
+    GMP::DataFileC& file;
+    const std::string& draft;
+    bool isComplete = false;
+    ~Attempt() {
+      if (!isComplete) {
+        for (auto& tree : index.trees_) {
+          tree.reset();
+        }
+        (void)file.Close();
+        (void)platform::removeFile(draft);
+      }
     }
-    (void)file->Close();
-    (void)platform::removeFile(draft);
-    return status;
-  };
+  } attempt{*this, *file, draft};
 
   KeepPositions positions(job_);
   hasGap_ = false;
@@ -240,7 +251,7 @@ Status SpatialIndex::build() {
   for (SpatialSource source : {spatialSources.points, spatialSources.features}) {
     if (source) {
       if (Status status = source(job_, sink); status != Status::ok) {
-        return giveUp(status);
+        return status;
       }
     }
   }
@@ -257,13 +268,13 @@ Status SpatialIndex::build() {
       result = object.Store();
     }
     if (result < 0) {
-      return giveUp(result == GMP::OutOfMemory ? Status::noMemory : Status::cannotWriteFile);
+      return result == GMP::OutOfMemory ? Status::noMemory : Status::cannotWriteFile;
     }
     headers[number] = object.GetID();
   }
   (void)file->SetSecurityLevel(level_);
   if (file->SetMark(true) < 0) {
-    return giveUp(Status::cannotWriteFile);
+    return Status::cannotWriteFile;
   }
   // The trees belong to the object that has the file open: it is opened anew under its name.
   for (auto& tree : trees_) {
@@ -273,8 +284,9 @@ Status SpatialIndex::build() {
                              return renameFile(draft, path, platform::Existing::replace);
                            }) != platform::FileError::none ||
       file->Open(path.c_str()) != 0) {
-    return giveUp(Status::cannotWriteFile);
+    return Status::cannotWriteFile;
   }
+  attempt.isComplete = true;
   (void)platform::flushDirectory(job_.directory);
   file_ = file;
   (void)file_->SetSecurityLevel(level_);

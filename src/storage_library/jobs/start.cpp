@@ -11,8 +11,20 @@ using surveyjob::platform::NamedMutex;
 
 namespace {
 
+// In a forked helper the jobs that were open are still its parent's, so they are not even destroyed.
+void leaveJobsOfParent(Library& state) {
+  static auto& left = *new std::vector<std::unique_ptr<Job>>;
+  for (std::unique_ptr<Job>& job : state.jobs) {
+    if (job->process != surveyjob::platform::currentProcessId()) {
+      left.push_back(std::move(job));
+    }
+  }
+  std::erase(state.jobs, nullptr);
+}
+
 void forgetEverything(Library& state) noexcept {
   try {
+    leaveJobsOfParent(state);
     while (!state.jobs.empty()) {
       Job* job = state.jobs.back().get();
       if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {
@@ -34,16 +46,8 @@ void forgetEverything(Library& state) noexcept {
 // Closes what a program has left open when it ends or unloads the library. It is made last, so
 // everything that it needs is still there.
 struct AtExit {
-  const std::uint32_t process = surveyjob::platform::currentProcessId();
-
   ~AtExit() {
     Library& state = library();
-    if (process != surveyjob::platform::currentProcessId()) {
-      // A forked helper: the jobs are still its parent's, so they are not even destroyed.
-      static auto& jobs = *new std::vector<std::unique_ptr<Job>>;
-      jobs.swap(state.jobs);
-      return;
-    }
     forgetEverything(state);
     state.isInitialised = false;
     state.openTable.reset();
