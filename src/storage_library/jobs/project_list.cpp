@@ -164,8 +164,8 @@ Status KV7_UpdateControlFileTail(Job& job) {
   // on is no reason to keep the job open.
   surveyjob::platform::MutexGuard guard(*library().opening, 1000);
   library().lists.update(job.directory, job.project.name, job.project);
-  return surveyjob::storage::writeControlFileTail(
-      jobPath(job.directory, job.project.name, "XCF"), job.project);
+  return surveyjob::storage::writeControlFileTail(jobPath(job.directory, job.project.name, "XCF"),
+                                                  job.project);
 }
 
 void KV7_ForceProjectListRefresh(bool rescan) {

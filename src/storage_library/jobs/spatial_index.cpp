@@ -220,7 +220,7 @@ Status SpatialIndex::build() {
     return Status::cannotWriteFile;
   }
   (void)file->SetSecurityLevel(0);  // one flush at the end is enough
-  struct Attempt {  // leaves nothing behind when it fails or memory runs out
+  struct Attempt {                  // leaves nothing behind when it fails or memory runs out
     SpatialIndex& index;
     GMP::DataFileC& file;
     const std::string& draft;

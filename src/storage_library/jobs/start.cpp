@@ -11,7 +11,8 @@ using surveyjob::platform::NamedMutex;
 
 namespace {
 
-// In a forked helper the jobs that were open are still its parent's, so they are not even destroyed.
+// In a forked helper the jobs that were open are still its parent's, so they are not even
+// destroyed.
 void leaveJobsOfParent(Library& state) {
   static auto& left = *new std::vector<std::unique_ptr<Job>>;
   for (std::unique_ptr<Job>& job : state.jobs) {
