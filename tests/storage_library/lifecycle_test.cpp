@@ -4,6 +4,7 @@
 #include <map>
 
 #include "storage_library/job_support.h"
+#include "storage_library/jobs/library.h"
 #include "storage_library/jobs/project_list.h"
 #include "storage_library/map_support.h"
 #include "support/disk.h"
@@ -252,7 +253,7 @@ private:
 
 // With security level low everything waits for the close.
 TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
-  const short handle = newJob("A");
+  short handle = newJob("A");
   ASSERT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
   ASSERT_EQ(addCode(handle), 1U);
   ASSERT_EQ(addCode(handle), 2U);
@@ -262,8 +263,21 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
     EXPECT_EQ(KV7_Close(handle), KV7_CANNOT_CLOSE);
   }
   EXPECT_EQ(codes(handle), 2U);
+
+  // Nor does it keep others from giving their handles.
+  ASSERT_EQ(addToMap(handle, 1), KV7_OK);
+  {
+    FullRecordFile hook(directory + "A.X01");
+    while (KV7_FreeOneFileHandle() == Status::ok) {
+    }
+    const Job& job = *storage::library().findJob(handle);
+    EXPECT_EQ(job.state(1), storage::FileState::open);
+    EXPECT_EQ(job.state(3), storage::FileState::closed);
+  }
   ASSERT_EQ(KV7_Close(handle), KV7_OK);
-  EXPECT_EQ(codes(open("A")), 2U);
+  handle = open("A");
+  EXPECT_EQ(codes(handle), 2U);
+  EXPECT_EQ(pointsOnMap(handle), 1U);
 }
 
 // Otherwise it may lack what the records hold.

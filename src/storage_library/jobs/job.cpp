@@ -370,8 +370,9 @@ Status Job::close(int number) {
 Status Job::closeUnused() {
   for (int number = 0; number < spatialIndexFile; ++number) {
     const bool isInUse = Call::current() != 0 && usage_[number].lastCall == Call::current();
-    if (state(number) == FileState::open && !isInUse) {
-      return close(number);
+    // One that cannot write what waits stays open; another one may do.
+    if (state(number) == FileState::open && !isInUse && close(number) == Status::ok) {
+      return Status::ok;
     }
   }
   return Status::notFound;

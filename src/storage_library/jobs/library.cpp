@@ -102,9 +102,8 @@ Status KV7_ValidateProject(const KV7_PROJECT& project) {
 
 Status KV7_FreeOneFileHandle() {
   for (const std::unique_ptr<Job>& job : library().jobs) {
-    const Status status = job->closeUnused();
-    if (status != Status::notFound) {
-      return status;
+    if (job->closeUnused() == Status::ok) {
+      return Status::ok;
     }
   }
   return Status::cannotClose;

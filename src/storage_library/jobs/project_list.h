@@ -60,7 +60,8 @@ surveyjob::storage::Status KV7_FindProjectEntry(const KV7_PROJECT& project, KV7_
 void KV7_SyncNumberList(surveyjob::storage::ProjectList& list);
 void KV7_SortProjectList(surveyjob::storage::ProjectList& list);
 
-/// Stores the state of an open job in its control file and in the list.
+/// Stores the state of an open job in its control file and in the list. formatVersion: the control
+/// file was left alone (writeControlFileTail).
 surveyjob::storage::Status KV7_UpdateControlFileTail(surveyjob::storage::Job& job);
 /// Writes the descriptor of the listed project with its number anew; what the control file keeps
 /// behind the descriptor stays. Another file name moves the job's files: projectExists,
