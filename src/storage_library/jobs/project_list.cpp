@@ -11,14 +11,6 @@
 
 namespace surveyjob::storage {
 
-namespace {
-
-bool endsWith(const std::string& name, const char* extension) {
-  return name.size() > 4 && name.compare(name.size() - 4, 4, extension) == 0;
-}
-
-}  // namespace
-
 Status ProjectLists::get(const std::string& directory, ProjectList*& list) {
   for (ProjectList& held : lists_) {
     if (held.directory == directory) {
@@ -51,7 +43,7 @@ Status ProjectLists::scan(const std::string& directory, ProjectList*& list) {
   finishRemovals(directory, names);
   for (const std::string& name : names) {
     KV7_PROJECT project;
-    if (!endsWith(name, ".XCF") || name.size() - 4 >= sizeof project.name - 3 ||
+    if (!hasExtension(name, ".XCF") || name.size() - 4 >= sizeof project.name - 3 ||
         KV7_ReadControlFile(directory + name, project) != Status::ok) {
       continue;
     }

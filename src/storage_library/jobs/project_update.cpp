@@ -17,11 +17,6 @@ namespace {
 
 using platform::FileError;
 
-bool endsWith(const std::string& name, const char* ending) {
-  const std::size_t size = std::strlen(ending);
-  return name.size() >= size && name.compare(name.size() - size, size, ending) == 0;
-}
-
 Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
   std::vector<std::string> all;
   if (Status status = filesOfJob(directory, from, all); status != Status::ok) {
@@ -29,7 +24,7 @@ Status moveFiles(const std::string& directory, const std::string& from, const st
   }
   std::vector<std::string> names = all;  // that get a second name: no drafts
   std::erase_if(
-      names, [](const std::string& name) { return endsWith(name, ".XCF") || endsWith(name, "~"); });
+      names, [](const std::string& name) { return name.ends_with(".XCF") || name.ends_with("~"); });
   const auto newPath = [&](const std::string& name) {
     return directory + to + name.substr(from.size());
   };

@@ -16,10 +16,6 @@ namespace {
 
 using platform::FileError;
 
-bool endsWith(const std::string& name, const char* extension) {
-  return name.size() > 4 && name.compare(name.size() - 4, 4, extension) == 0;
-}
-
 bool isRecordFileName(const std::string& name) {
   const std::size_t size = name.size();
   return size > 4 && name[size - 4] == '.' && name[size - 3] == 'X' &&
@@ -72,7 +68,7 @@ Status filesOf(const std::string& directory, std::vector<std::string>& names) {
 }
 
 bool isDatabaseFile(const std::string& name) {
-  return endsWith(name, ".XCF") || isRecordFileName(name) || name == sharedCoordinateSystemsName;
+  return hasExtension(name, ".XCF") || isRecordFileName(name) || name == sharedCoordinateSystemsName;
 }
 
 Status filesOfJob(const std::string& directory, const std::string& fileName,
@@ -93,7 +89,7 @@ Status takenFileNames(const std::string& directory, std::set<std::string>& taken
     status = filesOf(directory, names);
   }
   for (const std::string& name : names) {
-    if (endsWith(name, ".XCF") || isRecordFileName(name)) {
+    if (hasExtension(name, ".XCF") || isRecordFileName(name)) {
       taken.insert(name.substr(0, name.size() - 4));
     }
   }
@@ -102,7 +98,7 @@ Status takenFileNames(const std::string& directory, std::set<std::string>& taken
 
 void finishRemovals(const std::string& directory, const std::vector<std::string>& names) {
   if (std::none_of(names.begin(), names.end(),
-                   [](const std::string& name) { return endsWith(name, ".DEL"); })) {
+                   [](const std::string& name) { return hasExtension(name, ".DEL"); })) {
     return;
   }
   platform::MutexGuard guard(*library().opening);
@@ -110,7 +106,7 @@ void finishRemovals(const std::string& directory, const std::vector<std::string>
     return;
   }
   for (const std::string& name : names) {
-    if (endsWith(name, ".DEL")) {
+    if (hasExtension(name, ".DEL")) {
       finishRemoval(directory, name.substr(0, name.size() - 4));
     }
   }

@@ -14,6 +14,11 @@ namespace surveyjob::storage {
 /// read: then nobody knows which jobs are there.
 Status filesOf(const std::string& directory, std::vector<std::string>& names);
 
+/// Whether a file name ends so (".XCF") and has something before it.
+inline bool hasExtension(const std::string& name, const char* extension) {
+  return name.size() > 4 && name.ends_with(extension);
+}
+
 /// Whether this is the name of a control file, of a record file or of shared coordinate systems.
 bool isDatabaseFile(const std::string& name);
 
