@@ -68,7 +68,8 @@ Status filesOf(const std::string& directory, std::vector<std::string>& names) {
 }
 
 bool isDatabaseFile(const std::string& name) {
-  return hasExtension(name, ".XCF") || isRecordFileName(name) || name == sharedCoordinateSystemsName;
+  return hasExtension(name, ".XCF") || isRecordFileName(name) ||
+         name == sharedCoordinateSystemsName;
 }
 
 Status filesOfJob(const std::string& directory, const std::string& fileName,
