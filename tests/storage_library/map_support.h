@@ -33,6 +33,7 @@ inline std::uint32_t pointsOnMap(short job) {
   if (KV7_Find(job, point, state, KV7_KEYTYPE::Spatial, KV7_COMPTYPE::Equal, 0) == KV7_OK) {
     while (KV7_Read(job, point, state, KV7_SEQUENCE::Next, 0) == KV7_OK) {
       ++count;
+      (void)KV7_FreeBlobMemory(job, point);  // most have none
     }
     EXPECT_EQ(KV7_FinalizeIteration(job, KV7_RECTYPE::Point, state), KV7_OK);
   }
