@@ -55,6 +55,8 @@ struct Access {
     segment.extend(envelope);
   }
   static bool hasHeights(const GMP::SegmentC& segment);
+  // An arc that was only given its ends has none, and is straight.
+  static bool hasMidPoint(const GMP::CircularArcC& arc);
   static void write(ByteWriter& writer, const GMP::SegmentC& segment, const GMP::VertexC* lastEnd,
                     bool heights);
   // Null, and the reader has failed, when the bytes are no segment. Raises std::bad_alloc.

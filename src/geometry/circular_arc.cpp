@@ -113,7 +113,7 @@ std::int32_t CircularArcC::GetOriginalFormat() const {
 }
 
 RefCountPtrC<Point3DC> CircularArcC::GetMidPoint() const {
-  return format_ == ThreePoints && !std::isnan(third_.GetX()) ? pointOf(third_) : nullptr;
+  return Access::hasMidPoint(*this) ? pointOf(third_) : nullptr;
 }
 
 RefCountPtrC<Point3DC> CircularArcC::GetCenterPoint() const {
@@ -176,3 +176,7 @@ void CircularArcC::extend(EnvelopeC& envelope) const {
 }
 
 }  // namespace GMP
+
+bool surveyjob::geometry::Access::hasMidPoint(const GMP::CircularArcC& arc) {
+  return arc.format_ == GMP::ThreePoints && !std::isnan(arc.third_.GetX());
+}

@@ -94,6 +94,27 @@ TEST_F(LockedGeometry, ArcsWithACentreOrARadius) {
   });
 }
 
+// Such an arc is straight.
+TEST_F(LockedGeometry, AnArcThatHasOnlyEnds) {
+  GMP::CircularArcC arc;
+  ASSERT_GE(arc.SetFromPoint(vertex('A')), 0);
+  ASSERT_GE(arc.SetToPoint(vertex('B')), 0);
+  GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  GMP::RefCountPtrC<GMP::Area2DC> area = new GMP::Area2DC(referenceOf(3, 1).get());
+  ASSERT_GE(line->AddSegment(arc), 0);
+  ASSERT_GE(area->AddSegment(arc), 0);
+  draw(*area, "B-C C-A");
+  setPoint('B', shift);
+  EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
+  EXPECT_EQ(FeatureDataC().UpdateLockedArea(job, area), 0);
+  for (const GMP::SegmentCollectionC* path : {static_cast<GMP::SegmentCollectionC*>(line.get()),
+                                              static_cast<GMP::SegmentCollectionC*>(area.get())}) {
+    GMP::RefCountPtrC<GMP::SegmentC> segment;
+    ASSERT_GE(path->GetSegment(0, segment), 0);
+    EXPECT_EQ(*segment->GetToPoint(), vertex('B', shift));
+  }
+}
+
 TEST_F(LockedGeometry, Curves) {
   checkLines({
       {"A{BC}D", "", "", "A{BC}D"},          {"A{BC}D", "B", "", "A{C}D"},

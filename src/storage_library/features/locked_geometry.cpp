@@ -2,13 +2,13 @@
 
 #include <surveyjob/records.h>
 
+#include "geometry/access.h"
 #include "storage_library/features/feature_geometry.h"
 
 namespace surveyjob::storage {
 
 namespace {
 
-constexpr int threePoints = 4;
 constexpr int centre = 1;
 
 Vertex madeVertex(Vertex vertex) {
@@ -35,7 +35,7 @@ Vertex endOf(const GMP::SegmentC& segment) {
 }
 
 Vertex middleOf(const GMP::CircularArcC& arc) {
-  return arc.GetOriginalFormat() == threePoints ? madeVertex(arc.GetMidPoint()) : nullptr;
+  return geometry::Access::hasMidPoint(arc) ? madeVertex(arc.GetMidPoint()) : nullptr;
 }
 
 bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path) {
