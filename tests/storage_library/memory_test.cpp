@@ -1,5 +1,6 @@
 // Memory that runs out: each allocation of a call fails once.
 #include <cstdlib>
+#include <cstring>
 #include <functional>
 #include <new>
 
@@ -170,6 +171,41 @@ TEST_F(MemoryRunsOut, NothingCountsAsMissing) {
       },
       closeFiles);
   EXPECT_GT(failures, 5);
+  addPoints();
+  closeFiles();
+  failures = failEach(
+      [&] {
+        KV7_PNTCOORD again;
+        setText(again.info.PointID, "A");
+        again.coord = coordinateOf('B', 0);
+        return isRefused(KV7_Add(job, again, nullptr, nullptr), KV7_DUPLICATE_KEY);
+      },
+      closeFiles);
+  EXPECT_GT(failures, 5);
+  KV7_PNTFILTER filter;
+  filter.rectangles[0] = everywhere;
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  for (const KV7_KEYTYPE key : {KV7_KEYTYPE::PointId, KV7_KEYTYPE::Spatial}) {
+    failures = failEach(
+        [&] {
+          KV7_PNTCOORD point;
+          KV7_ITERATORSTATE state;
+          short status = KV7_Find(job, point, state, key, KV7_COMPTYPE::GreaterOrEqual, 0);
+          std::size_t found = 0;
+          for (auto next = KV7_SEQUENCE::First; status == KV7_OK; next = KV7_SEQUENCE::Next) {
+            status = KV7_Read(job, point, state, next, 0);
+            found += status == KV7_OK ? 1 : 0;
+          }
+          if (state.search != 0) {
+            const long allocation = std::exchange(failAtAllocation, 0);
+            EXPECT_EQ(KV7_FinalizeIteration(job, KV7_RECTYPE::Point, state), KV7_OK);
+            failAtAllocation = allocation;
+          }
+          return found == std::strlen(letters) ? short{KV7_OK} : status;
+        },
+        closeFiles);
+    EXPECT_GT(failures, 5);
+  }
 }
 
 }  // namespace

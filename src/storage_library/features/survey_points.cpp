@@ -21,10 +21,11 @@ bool isGone(const KV7_PNTCOORD& point) {
 }  // namespace
 
 SurveyPoints::SurveyPoints(Job& job, GMP::SpatialReferenceC* target)
-    : job_(job), target_(target), wasFiltered_(std::exchange(filtersOf(job).points.isOn, 0)) {
-  if (job.open(pointFile) == Status::ok) {
+    : job_(job), target_(target), wasFiltered_(filtersOf(job).points.isOn) {
+  if (succeeded(job.open(pointFile))) {
     reading_.emplace(job.file(pointFile));
   }
+  filtersOf(job).points.isOn = 0;  // last: what raises before leaves it on
 }
 
 SurveyPoints::~SurveyPoints() {

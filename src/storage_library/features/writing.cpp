@@ -98,7 +98,7 @@ Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   }
   StoredRecord record;
   if (status == Status::ok && feature.key != 0 &&
-      KV7_ReadByKey(job, row.id, feature.key, record) == Status::ok) {
+      succeeded(KV7_ReadByKey(job, row.id, feature.key, record))) {
     status = Status::duplicateKey;
   }
   Geometry geometry;

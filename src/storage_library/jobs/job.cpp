@@ -114,6 +114,9 @@ Job::Job(std::string directoryOfJob)
     : directory(std::move(directoryOfJob)),
       geometry_(new GMP::DataFileC),
       spatialIndex_(std::make_unique<SpatialIndex>(*this)) {
+  if (!geometry_) {
+    throw std::bad_alloc();
+  }
   currentIndex_.fill(0);
   for (const RecordClass& row : recordClasses()) {
     currentIndex(row.id) = IDX_RECORDS;
@@ -127,9 +130,7 @@ Job::Job(std::string directoryOfJob)
 }
 
 Job::~Job() {
-  if (geometry_) {  // also for features that a program still holds
-    (void)geometry_->Close();
-  }
+  (void)geometry_->Close();  // also for features that a program still holds
 }
 
 std::string Job::path(int number) const {
@@ -218,9 +219,6 @@ Status Job::openRecordFile(int number) {
 }
 
 Status Job::openGeometry() {
-  if (!geometry_) {
-    return Status::noMemory;
-  }
   if (state(geometryFile) == FileState::open) {
     return Status::ok;
   }
@@ -238,9 +236,6 @@ Status Job::openGeometry() {
 }
 
 Status Job::createGeometry() {
-  if (!geometry_) {
-    return Status::noMemory;
-  }
   if (state(geometryFile) == FileState::open) {
     return Status::ok;
   }

@@ -142,7 +142,7 @@ public:
   /// Whether a record file could neither keep its last change nor take it back: only when it is
   /// opened again it tells which of the two it did.
   bool isInDoubt(int number);
-  /// X24, the same object as long as the job is open; null only when memory has run out.
+  /// X24, the same object as long as the job is open.
   GMP::DataFileC* geometry() { return geometry_.get(); }
   SpatialIndex& spatialIndex() { return *spatialIndex_; }
 

@@ -20,7 +20,7 @@ Status begin(Job& job) {
 
 bool isTaken(Job& job, KV7_RECTYPE id, std::uint32_t number) {
   StoredRecord record;
-  return number != 0 && KV7_ReadByKey(job, id, number, record) == Status::ok;
+  return number != 0 && succeeded(KV7_ReadByKey(job, id, number, record));
 }
 
 /// The id of a new point: any record that has it, a deleted one too, is in the way.
@@ -141,7 +141,7 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
   }
   KV7_PNTCOORD point = dataOf(record);
   if (!mayRepeat(coord.coordinateClass) &&
-      KV7_FindPointById(job, point.info.PointID, coord.coordinateClass) == Status::ok) {
+      succeeded(KV7_FindPointById(job, point.info.PointID, coord.coordinateClass))) {
     return Status::duplicateKey;
   }
   const bool joins = !isFlagged(point.info, hasCoordinate);

@@ -9,7 +9,7 @@ namespace surveyjob::storage {
 namespace {
 
 Status readForChange(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record) {
-  if (job.open(pointFile) == Status::ok) {
+  if (succeeded(job.open(pointFile))) {
     if (Status status = job.change(pointFile); status != Status::ok) {
       return status;
     }

@@ -81,15 +81,12 @@ bool KeyLimits::findEnd(IDX_FILE& file, bool forward) const {
   const IDX_COMPARE compare = forward ? IDX_COMPARE::greaterOrEqual : IDX_COMPARE::less;
   const std::string& id = forward ? firstId_ : behindIds_;
   const double time = forward ? firstTime_ : std::nextafter(lastTime_, infinity);
-  engine::Status status = engine::Status::ok;
   if (!id.empty()) {
-    status = IDX_Find(file, index_, id.c_str(), 0, compare);
-  } else if (std::isfinite(time)) {
-    status = IDX_Find(file, index_, &time, timeKey, compare);
-  } else {
-    status = IDX_Step(file, index_, forward ? IDX_MOVE::first : IDX_MOVE::last);
+    return succeeded(IDX_Find(file, index_, id.c_str(), 0, compare));
   }
-  return status == engine::Status::ok;
+  return succeeded(std::isfinite(time)
+                       ? IDX_Find(file, index_, &time, timeKey, compare)
+                       : IDX_Step(file, index_, forward ? IDX_MOVE::first : IDX_MOVE::last));
 }
 
 bool KeyLimits::isBehind(IDX_FILE& file, bool forward) const {

@@ -86,7 +86,7 @@ using namespace surveyjob::storage;
 
 Status KV7_GetMainWorker(Job& job, const char* pointId, StoredRecord& record) {
   record.clear();
-  if (job.open(pointFile) != Status::ok) {
+  if (!succeeded(job.open(pointFile))) {
     return Status::notFound;
   }
   const auto& [filter, isOn] = filtersOf(job).points;

@@ -18,7 +18,7 @@ Status changeCount(Job& job, std::uint32_t session, int change) {
   if (Status status = job.change(sessionFile); status != Status::ok) {
     return status;
   }
-  if (KV7_ReadByKey(job, KV7_RECTYPE::Session, session, record) != Status::ok) {
+  if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Session, session, record))) {
     return Status::notFound;
   }
   std::uint32_t& points = record.as<SessionRecord>().pointCount;
@@ -41,7 +41,7 @@ bool PointRun::next() {
       isFirst_ ? IDX_Find(file_, pointIdIndex, start_.c_str(), 0, IDX_COMPARE::greaterOrEqual)
                : IDX_Step(file_, pointIdIndex, IDX_MOVE::next);
   isFirst_ = false;
-  hasFailed_ = status != EngineStatus::ok && status != EngineStatus::notFound;
+  hasFailed_ = !succeeded(status) && status != EngineStatus::notFound;
   const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
   return status == EngineStatus::ok && key.length >= start_.size() &&
          std::memcmp(key.bytes, start_.data(), start_.size()) == 0;

@@ -52,7 +52,7 @@ class PointRun {
 public:
   PointRun(Job& job, const char* pointId);
   bool next();
-  /// Whether the run has ended because the index cannot be read.
+  /// Whether the run has ended in a damaged page of the index.
   bool hasFailed() const { return hasFailed_; }
   std::uint32_t number() const { return file_.currentRecord; }
   /// The record on which the run stands.

@@ -14,8 +14,6 @@ namespace surveyjob::storage {
 
 namespace {
 
-using EngineStatus = engine::Status;
-
 constexpr std::uint32_t pointsOnMap = 1;  // the type of object
 constexpr int byTime = 3;
 constexpr int byApplication = 4;
@@ -31,11 +29,32 @@ GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
 }
 
 /// The index along which all classes of points are read.
-void setIndex(Job& job, std::uint16_t index) {
-  if (job.currentIndex(KV7_RECTYPE::Point) != index) {
-    setCurrentIndex(job, pointClass(), index);
-  }
+void setIndex(Job& job, std::uint16_t index) noexcept {
+  using enum KV7_RECTYPE;
+  job.currentIndex(PointInfo) = job.currentIndex(Coordinate) = job.currentIndex(Point) = index;
 }
+
+/// Reads along an index, which stays the current one only when a record is delivered.
+class IndexChange {
+public:
+  IndexChange(Job& job, KV7_RECTYPE id, std::uint16_t index)
+      : job_(job), before_(job.currentIndex(id)) {
+    setIndex(job, index);
+  }
+  ~IndexChange() {
+    if (!isKept_) {
+      setIndex(job_, before_);
+    }
+  }
+  IndexChange(const IndexChange&) = delete;
+  IndexChange& operator=(const IndexChange&) = delete;
+  void keep() { isKept_ = true; }
+
+private:
+  Job& job_;
+  const std::uint16_t before_;
+  bool isKept_ = false;
+};
 
 bool isForward(KV7_SEQUENCE sequence) {
   return onwards(sequence) == KV7_SEQUENCE::Next;
@@ -124,7 +143,7 @@ public:
     // Of several areas the search knows only the rectangle around them.
     const bool isAroundAreas = std::ranges::count_if(filter_.rectangles, isSet) > 1;
     bool isUsedUp = false;
-    while (search.next(job_, object) == Status::ok) {
+    while (succeeded(search.next(job_, object))) {
       file_.currentRecord = object.GetObjectID();
       // One that cannot be read must not hide those behind it.
       Status status = fetch(record);
@@ -183,7 +202,7 @@ private:
   }
 
   bool step(KV7_SEQUENCE sequence) {
-    return IDX_Step(file_, index_, static_cast<IDX_MOVE>(sequence)) == EngineStatus::ok;
+    return succeeded(IDX_Step(file_, index_, static_cast<IDX_MOVE>(sequence)));
   }
   std::string currentId() const {
     const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
@@ -206,7 +225,7 @@ private:
                                : find(onlyId_ + '\v', IDX_COMPARE::less);
   }
   bool find(const std::string& start, IDX_COMPARE compare) {
-    return IDX_Find(file_, pointIdIndex, start.c_str(), 0, compare) == EngineStatus::ok;
+    return succeeded(IDX_Find(file_, pointIdIndex, start.c_str(), 0, compare));
   }
 
   // ---- Main coordinates in the order of the points
@@ -355,15 +374,15 @@ bool findEntry(Job& job, const PointKey& key, const KV7_PNTCOORD& wanted, KV7_CO
     RecordBuffer record;
     pointClass().take(&wanted, record);
     IDX_KEY sought;
-    return IDX_GetField(file, key.index, pointClass().fields, record.bytes, -1, sought) ==
-               EngineStatus::ok &&
-           IDX_Find(file, key.index, sought.bytes, 'N', compare) == EngineStatus::ok;
+    return succeeded(
+               IDX_GetField(file, key.index, pointClass().fields, record.bytes, -1, sought)) &&
+           succeeded(IDX_Find(file, key.index, sought.bytes, 'N', compare));
   }
   const std::string pointId = idOf(wanted.info.PointID);
   const std::string start = pointId + '\n';
   const std::string end = pointId + '\v';
   const auto find = [&](const std::string& text, IDX_COMPARE how) {
-    return IDX_Find(file, pointIdIndex, text.c_str(), 0, how) == EngineStatus::ok;
+    return succeeded(IDX_Find(file, pointIdIndex, text.c_str(), 0, how));
   };
   switch (comparison) {
     case KV7_COMPTYPE::Greater:
@@ -441,7 +460,7 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
     return Status::badKeyType;
   }
   (void)KV7_LoadKeyReservation(job, KV7_RECTYPE::Point);
-  if (job.open(pointFile) != Status::ok) {
+  if (!succeeded(job.open(pointFile))) {
     state = {.recordNumber = 0, .index = key->index, .search = 0};
     return Status::notFound;
   }
@@ -458,10 +477,9 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
     }
     key = pointKey(id, KV7_KEYTYPE::PointNumber);
   }
-  const std::uint16_t indexBefore = job.currentIndex(id);
   // An iteration can begin here although nothing is found.
   state = {.recordNumber = 0, .index = key->index, .search = 0};
-  setIndex(job, key->index);
+  IndexChange indexChange(job, id, key->index);
 
   IDX_READBRACKET reading(job.file(pointFile));
   const auto find = [&](KV7_COMPTYPE how, bool staysOnKey) {
@@ -478,9 +496,9 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
   }
   if (isDelivered(status)) {
     finish(job, key->index, KV7_SEQUENCE::Current, record, state);
+    indexChange.keep();
     return status;
   }
-  setIndex(job, indexBefore);
   return status == Status::noMemory ? status : Status::notFound;
 }
 
@@ -491,9 +509,8 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     return status == Status::noMemory ? status : Status::noMoreRecords;
   }
   IDX_FILE& file = job.file(pointFile);
-  const std::uint16_t indexBefore = job.currentIndex(id);
-  const int index = state.index != 0 ? state.index : indexBefore;
-  setIndex(job, static_cast<std::uint16_t>(index));
+  const std::uint16_t index = state.index != 0 ? state.index : job.currentIndex(id);
+  IndexChange indexChange(job, id, index);
   PointReader reader(job, id, index, scanAllowance);
   Status status = Status::noMoreRecords;
 
@@ -502,8 +519,8 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     if (SpatialSearch* search = searchOf(job, state)) {
       status = reader.readFromMap(*search, sequence, record);
     }
-    if (!isDelivered(status)) {
-      setIndex(job, indexBefore);
+    if (isDelivered(status)) {
+      indexChange.keep();
     }
     return status;
   }
@@ -515,8 +532,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     StoredRecord stored;
     if (id == (index == pointIdIndex ? KV7_RECTYPE::Coordinate : KV7_RECTYPE::PointInfo) &&
         index != IDX_RECORDS) {
-      if (KV7_ReadByKey(job, KV7_RECTYPE::Point, state.recordNumber, stored) != Status::ok) {
-        setIndex(job, indexBefore);
+      if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, state.recordNumber, stored))) {
         return Status::noMoreRecords;
       }
       from = dataOf(stored);
@@ -547,8 +563,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
   if (isDelivered(status)) {
     finish(job, index, sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence), record,
            state);
-  } else {
-    setIndex(job, indexBefore);
+    indexChange.keep();
   }
   return status;
 }

@@ -17,7 +17,7 @@ constexpr std::uint8_t ownerPoint = 1;
 constexpr int codeOwnerIndex = 2;
 
 Status openForChange(Job& job) {
-  return job.open(pointFile) == Status::ok ? job.change(pointFile) : Status::ok;
+  return succeeded(job.open(pointFile)) ? job.change(pointFile) : Status::ok;
 }
 
 /// Whether a point may have an id: others that have it must be deleted. Of a new id, the first
@@ -266,7 +266,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   }
   if ((moves || coord.coordinateClass != before.coord.coordinateClass) &&
       !mayRepeat(coord.coordinateClass) &&
-      KV7_FindPointById(job, after.info.PointID, coord.coordinateClass) == Status::ok) {
+      succeeded(KV7_FindPointById(job, after.info.PointID, coord.coordinateClass))) {
     return Status::duplicateKey;
   }
   std::vector<std::uint32_t> changed = {number};
