@@ -89,12 +89,7 @@ TEST_F(FeaturesCrash, AKilledWriterLeavesTheOldGeometryOrTheNewOne) {
 TEST_F(FeaturesCrash, APowerCutLeavesTheOldGeometryOrTheNewOne) {
   const std::uint32_t number = addFeature("line", lineOf(1).get());
   ASSERT_EQ(KV7_Close(job), KV7_OK);
-  std::vector<std::string> names;
-  ASSERT_EQ(platform::listFiles(directory, names), platform::FileError::none);
-  std::vector<DiskImage> images;
-  for (const std::string& name : names) {
-    images.emplace_back(directory + name);
-  }
+  std::vector<DiskImage> images = imagesOf(directory);
 
   std::vector<DiskEvent> events;
   std::vector<std::size_t> acknowledged;  // the events before the update of each version returned
@@ -116,11 +111,10 @@ TEST_F(FeaturesCrash, APowerCutLeavesTheOldGeometryOrTheNewOne) {
   Random random(5);
   for (std::size_t done = 0; done <= events.size(); ++done) {
     SCOPED_TRACE(done);
-    for (const std::string& name : names) {
-      (void)platform::removeFile(copy + name);
-    }
     for (const DiskImage& image : images) {
-      putFile(copy + image.path().substr(directory.size()), image.afterPowerCut(random));
+      const std::string path = copy + image.path().substr(directory.size());
+      (void)platform::removeFile(path);
+      putFile(path, image.afterPowerCut(random));
     }
     const short handle = openJob(copy);
     const Geometry geometry = geometryOf(read(number, handle));

@@ -365,12 +365,7 @@ TEST_F(PointsModel, APowerCutLeavesWhatWasAcknowledged) {
     first.change(0);
   }
   ASSERT_EQ(KV7_Close(job), KV7_OK);
-  std::vector<std::string> names;
-  ASSERT_EQ(platform::listFiles(directory, names), platform::FileError::none);
-  std::vector<DiskImage> images;
-  for (const std::string& name : names) {
-    images.emplace_back(directory + name);
-  }
+  std::vector<DiskImage> images = imagesOf(directory);
 
   std::vector<DiskEvent> events;
   std::vector<std::pair<std::size_t, Stored>> acknowledged;  // after so many events

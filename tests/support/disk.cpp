@@ -8,10 +8,24 @@
 #include <cstring>
 #include <stdexcept>
 
+#include "platform/file.h"
+
 namespace surveyjob::test {
 
 using platform::FileCall;
 using platform::FileError;
+
+std::vector<DiskImage> imagesOf(const std::string& directory) {
+  std::vector<std::string> names;
+  if (platform::listFiles(directory, names) != platform::FileError::none) {
+    throw std::runtime_error("cannot list " + directory);
+  }
+  std::vector<DiskImage> images;
+  for (const std::string& name : names) {
+    images.emplace_back(directory + name);
+  }
+  return images;
+}
 
 void putFile(const std::string& path, const Bytes& bytes) {
   const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);

@@ -114,6 +114,9 @@ private:
   std::unique_ptr<DiskImage> losing_;
 };
 
+/// The images of all files in a directory, which ends with `/`.
+std::vector<DiskImage> imagesOf(const std::string& directory);
+
 /// Puts bytes into a file past all hooks and locks.
 void putFile(const std::string& path, const Bytes& bytes);
 Bytes getFile(const std::string& path);
