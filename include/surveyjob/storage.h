@@ -385,7 +385,8 @@ short KV7_Init(INIT_MODE mode);
 /// Closes all jobs and forgets everything but that the library has started.
 short KV7_UnregisterTask();
 
-/// The directory of the jobs, with a closing slash, made when it is missing. At most 170 bytes.
+/// The directory of the jobs, made when it is missing. It is kept, and given back, as a full path
+/// without links and with a closing slash: at most 170 bytes.
 short KV7_SetWorkDB(const char* directory);
 short KV7_GetWorkDB(char* directory);
 

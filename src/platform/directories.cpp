@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 
 #include "platform/file.h"
 #include "platform/system.h"
@@ -73,9 +74,17 @@ bool isSameDirectory(const std::string& left, const std::string& right) {
   return left == right || (::stat(left.c_str(), &directory) == 0 && isNamed(right, directory));
 }
 
+std::string fullPath(const std::string& directory) {
+  char path[PATH_MAX];
+  if (::realpath(directory.c_str(), path) == nullptr) {
+    return {};
+  }
+  return path[1] == 0 ? "/" : path + std::string("/");
+}
+
 FileError flushDirectory(const std::string& directory) {
   return hooked({.call = FileCall::flushDirectory, .path = directory}, [&] {
-    const int descriptor = ::open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const int descriptor = openDescriptor(directory, O_RDONLY | O_DIRECTORY);
     if (descriptor < 0) {
       return lastError();
     }

@@ -147,7 +147,7 @@ File& File::operator=(File&& other) noexcept {
 
 FileError File::openShared(const std::string& path, int flags, Share share) {
   for (;;) {
-    const int descriptor = ::open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666);
+    const int descriptor = openDescriptor(path, flags);
     if (descriptor < 0) {
       return lastError();
     }

@@ -89,6 +89,7 @@ public:
 
 private:
   friend class SharedMemory;  // maps the file
+  friend class Claim;         // locks a directory
   FileError openShared(const std::string& path, int flags, Share share);
 
   int descriptor_ = -1;
@@ -119,6 +120,9 @@ FileError makeDirectories(const std::string& directory);
 bool directoryExists(const std::string& directory);
 /// Whether two paths lead to one directory, also through links.
 bool isSameDirectory(const std::string& left, const std::string& right);
+/// The path of a directory from the root on, without links and with its closing `/`; empty when
+/// there is no such directory.
+std::string fullPath(const std::string& directory);
 /// Returns when the names of the files in this directory are on the disk as they are now.
 FileError flushDirectory(const std::string& directory);
 /// The directory part of a path, with its closing `/`; "./" when the path has none.

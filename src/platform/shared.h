@@ -1,8 +1,9 @@
-// What all processes of one user share by name: mutexes, memory, claims; and the user's private
-// folder among the temporary files.
+// What all processes of one user share by name: mutexes and memory; claims, which all users see;
+// and the user's private folder among the temporary files.
 //
-// The names live in a folder that only the user can enter, below a scope. The library always uses
-// the user's own scope; a test program sets another one, so that tests run side by side.
+// The names of mutexes and memory live in a folder that only the user can enter, below a scope. The
+// library always uses the user's own scope; a test program sets another one, so that tests run side
+// by side. Some systems remove that folder when the user logs out.
 #pragma once
 
 #include <cstddef>
@@ -66,15 +67,18 @@ private:
   NamedMutex& mutex_;
 };
 
-/// The proof that a process owns something named: nobody else has it until the claim is released
-/// or its process has ended, however it ended.
+/// The proof that a process owns a name in a directory: nobody else on this machine has it, by
+/// whatever path, until the claim is released or its process has ended, however it ended.
 class Claim {
 public:
+  /// Claims the name, any text; inUse when somebody has claimed it already, this process included.
+  FileError take(const std::string& directory, std::string_view name);
+  /// What take would answer; nothing is claimed.
+  static FileError look(const std::string& directory, std::string_view name);
   bool isHeld() const { return file_.isOpen(); }
   void release() { file_.close(); }
 
 private:
-  friend class SharedMemory;
   File file_;
 };
 
@@ -96,11 +100,6 @@ public:
   /// Whether this object found the memory new.
   bool isNew() const { return isNew_; }
   void* data() const { return data_; }
-
-  /// Claims the name, any text; inUse when somebody has claimed it already, this process included.
-  FileError claim(std::string_view name, Claim& claim) const;
-  /// Whether anybody has claimed the name, this process included.
-  bool isClaimed(std::string_view name) const;
 
 private:
   File file_;

@@ -2,9 +2,8 @@
 //
 //   <memory file system>/surveyjob-<user>/<scope>/<name>
 //
-// Its locked bytes tell who lives: every user of the memory holds `usedByte`, shared; a claim is an
-// exclusive lock on the byte whose offset is the hash of the claimed name. Who finds `usedByte`
-// free is the first and clears the memory, while `openingByte` keeps others waiting.
+// Every user of the memory holds its `usedByte`, shared. Who finds that free is the first and
+// clears the memory, while `openingByte` keeps others waiting.
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -65,16 +64,6 @@ std::string encoded(const std::string& name) {
     }
   }
   return result;
-}
-
-/// 62 bits of the FNV-1a hash, its bits mixed. All programs have to agree on it.
-std::uint64_t claimedByte(std::string_view name) {
-  std::uint64_t hash = 0xcbf29ce484222325;
-  for (const char c : name) {
-    hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001b3;
-  }
-  hash = (hash ^ (hash >> 32)) * 0xd6e8feb86659fd93;
-  return hash >> 2;
 }
 
 }  // namespace
@@ -170,24 +159,6 @@ void SharedMemory::close() noexcept {
     data_ = nullptr;
   }
   file_.close();
-}
-
-FileError SharedMemory::claim(std::string_view name, Claim& claim) const {
-  // A file of its own: an open file doesn't see its own locks, so that others in this process
-  // would get the same claim.
-  File file;
-  FileError result = file.open(file_.path(), Access::readWrite, Share::readWrite);
-  if (result == FileError::none) {
-    result = file.tryLock(claimedByte(name));
-  }
-  if (result == FileError::none) {
-    claim.file_ = std::move(file);
-  }
-  return result;
-}
-
-bool SharedMemory::isClaimed(std::string_view name) const {
-  return file_.isLockedByOther(claimedByte(name));
 }
 
 }  // namespace surveyjob::platform

@@ -43,6 +43,16 @@ FileError lastError() {
   }
 }
 
+int openDescriptor(const std::string& path, int flags) {
+  const int descriptor = ::open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666);
+  if (descriptor < 0 || descriptor > STDERR_FILENO) {
+    return descriptor;
+  }
+  const int higher = ::fcntl(descriptor, F_DUPFD_CLOEXEC, STDERR_FILENO + 1);
+  ::close(descriptor);
+  return higher;
+}
+
 bool enterFile(int descriptor, bool wait) {
   int result;
   do {
@@ -63,7 +73,7 @@ bool isNamed(const std::string& path, const struct stat& file) {
 
 FileError EnteredFile::enter(const std::string& path, bool wait) {
   for (;;) {
-    descriptor_ = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);
+    descriptor_ = openDescriptor(path, O_RDONLY);
     struct stat file {};
     if (descriptor_ < 0 || ::fstat(descriptor_, &file) != 0) {
       return lastError();

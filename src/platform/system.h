@@ -15,6 +15,10 @@ namespace surveyjob::platform {
 /// The reason of the system call that has just failed.
 FileError lastError();
 
+/// As the system's open, but never one of the standard descriptors, which a program may have
+/// closed: what it prints would go into the file.
+int openDescriptor(const std::string& path, int flags);
+
 extern std::atomic<FileHook*> activeHook;
 
 /// Makes a call that moves no data, unless the hook lets it fail.

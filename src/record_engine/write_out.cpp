@@ -113,6 +113,8 @@ Status Pages::write(std::vector<Page*> pages) {
   // What is written over, or not reached from this list, must not be needed any more.
   if ((isLong || !hasList(file_, pageCount, count - 1)) && !ok(file_.flush())) {
     repair(0);
+    // The system may take the header for written now. If the lists have moved, only it tells where.
+    refuses_ |= !ok(file_.write(0, inFile_.bytes, Header::size)) || !ok(file_.flush());
     return Status::writeFailed;
   }
   // A flush of the whole file now and then: the pages of the lists before are safe with it, and
@@ -262,13 +264,15 @@ bool Pages::readHeader(Header& header) {
   return ok(file_.read(0, header.bytes, Header::size)) && accept(header);
 }
 
-// If the number of pages is damaged, lists must not be written over pages in use, nor these be cut
-// off.
+// If the number of pages is damaged, lists must not be written over pages in use or far behind the
+// file, nor pages be cut off.
 bool Pages::accept(Header& header) {
   const std::uint32_t used = header[Header::nextFreshPage];
+  const std::uint32_t count = header[Header::pageCount];
   std::uint64_t size = 0;
-  if (used > header[Header::pageCount] && ok(file_.size(size)) && pageOffset(used) <= size) {
-    header.set(Header::pageCount, used);
+  if (ok(file_.size(size)) && (used > count || pageOffset(count) > size)) {
+    const auto held = static_cast<std::uint32_t>(std::max(size / pageSize, std::uint64_t{1}) - 1);
+    header.set(Header::pageCount, used <= held ? used : std::min(count, held));
   }
   return header.accept();
 }
@@ -318,14 +322,20 @@ bool Pages::interruptedList() const {
   const std::uint32_t pageCount = inFile_[Header::pageCount];
   const std::uint32_t count = countAfter(inFile_[Header::updateCount]);
   ChangeList list;
-  return !notInPlace_ && hasList(file_, pageCount, count) &&
-         readList(file_, pageCount, count, list);
+  return hasList(file_, pageCount, count) && readList(file_, pageCount, count, list);
 }
 
 void Pages::putInPlace() {
   NewestImages images = readLists(file_, inFile_);
   const bool mayWrite = file_.access() == platform::Access::readWrite;
   if (images.empty()) {
+    // A number of pages that was mended tells everybody where lists are, before there are any.
+    Header found;
+    if (mayWrite && ok(file_.read(0, found.bytes, Header::size)) &&
+        found[Header::pageCount] != inFile_[Header::pageCount]) {
+      require(ok(file_.write(0, inFile_.bytes, Header::size)) && ok(file_.flush()),
+              Status::writeFailed);
+    }
     // A list that was only begun goes when the file is closed.
     std::uint64_t size = 0;
     written_ |= mayWrite && ok(file_.size(size)) && size > listPlace(inFile_[Header::pageCount], 0);

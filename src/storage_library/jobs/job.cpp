@@ -183,6 +183,11 @@ Status Job::open(int number) {
 
 Status Job::openRecordFile(int number) {
   if (number == sharedCoordinateSystemFile) {
+    platform::File made;  // who has just made it lets go of it in a moment
+    (void)patiently([&] {
+      return made.open(path(number), platform::Access::read, platform::Share::readWrite);
+    });
+    made.close();
     VersionDifference difference;
     const Status status =
         KV7_CheckVersion(KV7_DBTYPE::SharedCoordinateSystems, path(number), difference);
@@ -325,8 +330,22 @@ Status Job::createRecordFile(int number) {
 }
 
 Status Job::openOrCreate(int number) {
-  const Status status = open(number);
-  return status == Status::ok || status == Status::noMemory ? status : create(number);
+  for (int attempt = 0;; ++attempt) {
+    const Status opened = open(number);
+    if (opened == Status::ok || opened == Status::noMemory) {
+      return opened;
+    }
+    const Status created = create(number);
+    // Another process may be making the shared coordinate systems at the same time.
+    const FileError error = files_[number].systemError();
+    const bool isMadeElsewhere =
+        number == sharedCoordinateSystemFile && opened == Status::noFile &&
+        (error == FileError::none || error == FileError::exists || error == FileError::inUse);
+    if (created != Status::cannotWriteFile || !isMadeElsewhere || attempt == 1000) {
+      return created;
+    }
+    platform::sleepMilliseconds(1);
+  }
 }
 
 Status Job::saveState() {

@@ -132,6 +132,10 @@ short KV7_SetWorkDB(const char* directory) {
         surveyjob::platform::makeDirectories(path) != surveyjob::platform::FileError::none) {
       return Status::badDirectory;
     }
+    path = surveyjob::platform::fullPath(path);
+    if (path.empty() || path.size() > 170) {
+      return Status::badDirectory;
+    }
     library().workDirectory = path;
     return Status::ok;
   });

@@ -35,8 +35,20 @@ void set(Entry& entry, const OpenJob& job) {
   set(entry.fileName, job.fileName);
 }
 
-std::string claimName(const std::string& directory, const std::string& fileName) {
-  return directory + fileName;
+// Files of jobs give their handles for it.
+template <class Action>
+platform::FileError withHandles(Action action) {
+  platform::FileError error = action();
+  while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
+    error = action();
+  }
+  return error;
+}
+
+bool isClaimed(const std::string& directory, const std::string& fileName) {
+  const platform::FileError error =
+      withHandles([&] { return platform::Claim::look(directory, fileName); });
+  return error != platform::FileError::none && error != platform::FileError::notFound;
 }
 
 }  // namespace
@@ -80,20 +92,20 @@ void OpenTable::dropAbandoned() {
   table.count = std::min<std::uint8_t>(table.count, capacity);
   for (int i = table.count - 1; i >= 0; --i) {
     const Entry& entry = table.entries[i];
-    if (!memory_.isClaimed(claimName(get(entry.directory), get(entry.fileName)))) {
+    if (!isClaimed(get(entry.directory), get(entry.fileName))) {
       drop(i);
     }
   }
 }
 
 bool OpenTable::contains(const OpenJob& job) {
-  if (!job.fileName.empty() && memory_.isClaimed(claimName(job.directory, job.fileName))) {
+  if (!job.fileName.empty() && isClaimed(job.directory, job.fileName)) {
     return true;
   }
   platform::MutexGuard guard(mutex_);
   for (int i = find(job); i >= 0; i = find(job)) {
     const Entry& entry = layout().entries[i];
-    if (memory_.isClaimed(claimName(get(entry.directory), get(entry.fileName)))) {
+    if (isClaimed(get(entry.directory), get(entry.fileName))) {
       return true;
     }
     drop(i);
@@ -110,12 +122,7 @@ bool OpenTable::isFull() {
 }
 
 Status OpenTable::claim(const OpenJob& job, platform::Claim& claim) {
-  const std::string name = claimName(job.directory, job.fileName);
-  platform::FileError error = memory_.claim(name, claim);
-  while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
-    error = memory_.claim(name, claim);
-  }
-  switch (error) {
+  switch (withHandles([&] { return claim.take(job.directory, job.fileName); })) {
     case platform::FileError::none:
       return Status::ok;
     case platform::FileError::inUse:

@@ -9,8 +9,9 @@
 //            + 268   char[65]    file name of the job
 //
 // Texts end with a NUL; the entries in use stand side by side. Whoever has a job open also holds
-// the claim of its directory and file name, from before its entry is added until after it is
-// removed. An entry without a claim belongs to a process that has died, and is dropped when
+// the claim of its file name in its directory, from before its entry is added until after it is
+// removed. That decides: other users, and programs that outlive their user's session, have tables
+// of their own. An entry without a claim belongs to a process that has died, and is dropped when
 // somebody meets it.
 #pragma once
 

@@ -18,6 +18,9 @@ namespace {
 using platform::FileError;
 
 Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
+  if (isInUse(directory, from)) {
+    return Status::invalidData;
+  }
   std::vector<std::string> all;
   if (Status status = filesOfJob(directory, from, all); status != Status::ok) {
     return status;

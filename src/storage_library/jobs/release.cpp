@@ -134,6 +134,15 @@ bool FileHeader::parse(const std::uint8_t* block, std::size_t size) {
   return true;
 }
 
+bool readFileHeader(const std::string& path, FileHeader& header) {
+  std::uint8_t head[engineHeaderSize];
+  platform::File file;
+  return file.open(path, platform::Access::read, platform::Share::readWrite) ==
+             platform::FileError::none &&
+         file.read(0, head, sizeof head) == platform::FileError::none &&
+         header.parse(head + blockOffset, largestBlock);
+}
+
 Status readRelease(KV7_DBTYPE kind, const std::string& path, _KV7_RELEASE& release) {
   const bool isControlFile = kind == KV7_DBTYPE::ControlFile;
   const bool isCodeList = kind == KV7_DBTYPE::CodeList || kind == KV7_DBTYPE::CodeListByName;

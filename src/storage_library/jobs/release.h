@@ -54,6 +54,9 @@ struct FileHeader {
   bool parse(const std::uint8_t* block, std::size_t size);
 };
 
+/// The header of a record file that need not be open; false when it cannot be read.
+bool readFileHeader(const std::string& path, FileHeader& header);
+
 /// The release stored in a file that need not be open: a record file, or the control file for kind
 /// ControlFile. noMoreRecords when it cannot be read.
 Status readRelease(KV7_DBTYPE kind, const std::string& path, _KV7_RELEASE& release);

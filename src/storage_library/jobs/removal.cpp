@@ -82,6 +82,18 @@ Status filesOfJob(const std::string& directory, const std::string& fileName,
   return status;
 }
 
+bool isInUse(const std::string& directory, const std::string& fileName) {
+  std::vector<std::string> names;
+  return filesOfJob(directory, fileName, names) != Status::ok ||
+         std::any_of(names.begin(), names.end(), [&](const std::string& name) {
+           platform::File file;
+           return patiently([&] {
+                    return file.open(directory + name, platform::Access::read,
+                                     platform::Share::none);
+                  }) == FileError::inUse;
+         });
+}
+
 Status takenFileNames(const std::string& directory, std::set<std::string>& taken) {
   std::vector<std::string> names;
   Status status = filesOf(directory, names);
@@ -129,6 +141,10 @@ short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments) {
     }
     const std::string directory = library().workDirectory;
     const std::string fileName = project.name;
+    // With the new name of the control file the job is gone, whatever becomes of the rest.
+    if (isInUse(directory, fileName)) {
+      return Status::invalidData;
+    }
     const std::string controlFile = jobPath(directory, fileName, "XCF");
     const std::string tombstone = jobPath(directory, fileName, "DEL");
     const FileError error = patiently(

@@ -26,6 +26,9 @@ bool isDatabaseFile(const std::string& name);
 Status filesOfJob(const std::string& directory, const std::string& fileName,
                   std::vector<std::string>& names);
 
+/// Whether somebody has one of the job's files open: then its name can't go.
+bool isInUse(const std::string& directory, const std::string& fileName);
+
 /// File names that a new job cannot have: there is a control file, even a damaged one, or record
 /// files, which may be all that is left of a job.
 Status takenFileNames(const std::string& directory, std::set<std::string>& taken);

@@ -53,7 +53,7 @@ Status openForAdding(Job& job, const RecordClass& row) {
     return job.openOrCreate(file);
   }
   const Status status = job.open(file);
-  return status == Status::noFile ? job.create(file) : status;
+  return status == Status::noFile ? job.openOrCreate(file) : status;
 }
 
 /// What a change of a record changes besides.
