@@ -334,6 +334,25 @@ TEST_F(FileTest, NameAndOpenFileAgreeUnderRaces) {
   EXPECT_GT(opened, 10);
 }
 
+// Daemons often have no standard descriptors.
+const ChildProgram daemon("daemon", [](ChildContext& context) {
+  for (int descriptor = 0; descriptor < 3; ++descriptor) {
+    ::close(descriptor);
+  }
+  File file;
+  const bool isMade = file.create(context.arguments[0], Share::none) == FileError::none &&
+                      file.write(0, "content", 7) == FileError::none;
+  const bool isPrinted =
+      ::write(0, "a", 1) > 0 || ::write(1, "text", 4) > 0 || ::write(2, "printed", 7) > 0;
+  return isMade && !isPrinted ? 0 : 1;
+});
+
+TEST_F(FileTest, IsNotWhereAProgramPrints) {
+  const std::string own = directory + "own";
+  EXPECT_EQ(ChildProcess(daemon, {own}).wait(), 0);
+  EXPECT_EQ(getFile(own), bytes("content"));
+}
+
 TEST_F(FileTest, MakesAndListsDirectories) {
   const std::string deep = directory + std::string(200, 'd') + "//" + std::string(200, 'e') + "/f";
   EXPECT_EQ(makeDirectories(deep + "/"), FileError::none);

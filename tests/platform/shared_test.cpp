@@ -29,7 +29,7 @@ const ChildProgram holder("holder", [](ChildContext& context) {
   EXPECT_EQ(memory.open("table", tableSize), FileError::none);
   std::memset(memory.data(), 7, tableSize);
   Claim claim;
-  EXPECT_EQ(memory.claim("job A", claim), FileError::none);
+  EXPECT_EQ(claim.take(context.arguments[0], "job A"), FileError::none);
   NamedMutex mutex("held");
   EXPECT_EQ(mutex.lock(), MutexResult::acquired);
   EXPECT_EQ(mutex.lock(), MutexResult::acquired);
@@ -42,15 +42,16 @@ TEST(Shared, IsFreeAgainWhenItsHolderWasKilled) {
   NamedMutex mutex("held");
   SharedMemory memory;
   {
-    ChildProcess child(holder, {});
+    const std::string directory = test::testDirectory();
+    ChildProcess child(holder, {directory});
     ASSERT_TRUE(child.waitForCounter(0, 2));
     ASSERT_EQ(memory.open("table", tableSize), FileError::none);
     EXPECT_FALSE(memory.isNew());
     EXPECT_EQ(static_cast<char*>(memory.data())[tableSize - 1], 7);
-    EXPECT_TRUE(memory.isClaimed("job A"));
-    EXPECT_FALSE(memory.isClaimed("job B"));
+    EXPECT_EQ(Claim::look(directory, "job A"), FileError::inUse);
+    EXPECT_EQ(Claim::look(directory, "job B"), FileError::none);
     Claim claim;
-    EXPECT_EQ(memory.claim("job A", claim), FileError::inUse);
+    EXPECT_EQ(claim.take(directory, "job A"), FileError::inUse);
     EXPECT_EQ(mutex.lock(0), MutexResult::timedOut);
     const auto start = Clock::now();
     EXPECT_EQ(mutex.lock(30), MutexResult::timedOut);
@@ -67,14 +68,14 @@ TEST(Shared, IsFreeAgainWhenItsHolderWasKilled) {
     waiter.join();
     EXPECT_EQ(mutex.lock(1000), MutexResult::acquired);
     EXPECT_TRUE(mutex.unlock());
-    EXPECT_FALSE(memory.isClaimed("job A"));
-    EXPECT_EQ(memory.claim("job A", claim), FileError::none);
+    EXPECT_EQ(Claim::look(directory, "job A"), FileError::none);
+    EXPECT_EQ(claim.take(directory, "job A"), FileError::none);
     EXPECT_LT(Clock::now() - killed, std::chrono::seconds(1));
   }
   memory.close();
 
   // Its last user was killed: the next one finds zeros.
-  ChildProcess child(holder, {});
+  ChildProcess child(holder, {test::testDirectory()});
   ASSERT_TRUE(child.waitForCounter(0, 2));
   EXPECT_TRUE(child.kill());
   ASSERT_EQ(memory.open("table", tableSize), FileError::none);
@@ -125,20 +126,20 @@ TEST(Shared, ExactlyOneOfThoseThatStartAtOnceFindsTheMemoryNew) {
 }
 
 TEST(Shared, ClaimHasOneOwnerAlsoInsideAProcess) {
-  SharedMemory memory;
-  SharedMemory again;
-  ASSERT_EQ(memory.open("claims", 1), FileError::none);
-  ASSERT_EQ(again.open("claims", 1), FileError::none);
+  const std::string directory = test::testDirectory();
+  const std::string link = directory + "claims";
+  ASSERT_EQ(::symlink(directory.c_str(), link.c_str()), 0);
   Claim claim;
   Claim second;
-  EXPECT_EQ(memory.claim("/DATA/\nJOB", claim), FileError::none);
-  EXPECT_TRUE(memory.isClaimed("/DATA/\nJOB"));
-  EXPECT_EQ(again.claim("/DATA/\nJOB", second), FileError::inUse);
+  EXPECT_EQ(claim.take(directory, "JOB"), FileError::none);
+  EXPECT_EQ(Claim::look(link, "JOB"), FileError::inUse);
+  EXPECT_EQ(second.take(link, "JOB"), FileError::inUse);
   EXPECT_FALSE(second.isHeld());
-  EXPECT_EQ(again.claim("/DATA/\nJOC", second), FileError::none);
+  EXPECT_EQ(second.take(link, "JOC"), FileError::none);
   claim.release();
-  EXPECT_FALSE(again.isClaimed("/DATA/\nJOB"));
-  EXPECT_TRUE(memory.isClaimed("/DATA/\nJOC"));
+  EXPECT_EQ(Claim::look(directory, "JOB"), FileError::none);
+  EXPECT_EQ(Claim::look(directory, "JOC"), FileError::inUse);
+  EXPECT_EQ(claim.take(directory + "missing", "JOB"), FileError::notFound);
 }
 
 TEST(NamedMutex, IsRecursiveForItsThreadThroughAllObjects) {

@@ -130,18 +130,20 @@ bool failsAt(const Bytes& start, const State& startState, unsigned seed, int lev
   }
   EXPECT_EQ(readAll(file, fault), state);
   EXPECT_EQ(fault, "");
-  // What was reported holds also if the process or the power ends here.
-  for (const test::DiskEvent& event : disk.events()) {
-    image.apply(event);
-  }
+  // What was reported holds also if the process or the power ends here, or a little later.
   const std::string copy = testDirectory() + "copy";
-  for (int i = 0; i < 4 && !failure.losesSectors; ++i) {
-    putFile(copy, i == 0 ? image.afterKill() : image.afterPowerCut(random));
-    EXPECT_EQ(reopen(copy, found), "");
-    EXPECT_EQ(found, state) << (i == 0 ? "kill" : "power cut");
-  }
-  for (int i = 0; i < 3; ++i) {
+  for (int later = 0; later < 4; ++later) {
+    for (const test::DiskEvent& event : disk.events()) {
+      image.apply(event);
+    }
+    disk.clearEvents();
+    for (int i = 0; i < 4 && !failure.losesSectors; ++i) {
+      putFile(copy, i == 0 ? image.afterKill() : image.afterPowerCut(random));
+      EXPECT_EQ(reopen(copy, found), "");
+      EXPECT_EQ(found, state) << (i == 0 ? "kill" : "power cut") << ", " << later << " later";
+    }
     EXPECT_EQ(apply(file, nextOperation(random, state)), Status::ok);
+    EXPECT_EQ(IDX_Flush(file), Status::ok);
   }
   EXPECT_EQ(IDX_Close(file), Status::ok);
   EXPECT_EQ(reopen(path, found), "");

@@ -346,7 +346,7 @@ TEST(Damage, WrongNumberOfPagesCostsNoPage) {
   }
   ASSERT_EQ(IDX_Close(file), Status::ok);
   const Bytes good = getFile(path);
-  for (const std::uint32_t pages : {1U, 300U}) {
+  for (const std::uint32_t pages : {1U, 300U, 0x7FFF0000U}) {
     Bytes bytes = good;
     std::memcpy(&bytes[52], &pages, sizeof pages);
     putFile(path, bytes);
@@ -357,11 +357,53 @@ TEST(Damage, WrongNumberOfPagesCostsNoPage) {
     for (int i = 0; i < 10; ++i) {
       ASSERT_EQ(apply(file, nextOperation(random, now)), Status::ok);
     }
+    std::uint64_t size = 0;
+    ASSERT_EQ(platform::fileSize(path, size), platform::FileError::none);
+    EXPECT_LT(size, good.size() + (1 << 20));
     ASSERT_EQ(IDX_Close(file), Status::ok);
     ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
     EXPECT_EQ(readAll(file, fault), now);
     EXPECT_EQ(fault, "");
   }
+}
+
+// Growth may have reached the header, but not the length of the file, when the power failed.
+// Whoever comes next looks for lists where the one before has put them.
+TEST(Damage, WrongNumberOfPagesHidesNoList) {
+  const std::string path = testDirectory() + "pages";
+  State state;
+  ASSERT_TRUE(makeFile(path, 20, 7, state));
+  Bytes bytes = getFile(path);
+  Header header;
+  std::copy_n(bytes.begin(), Header::size, header.bytes);
+  const auto pages =
+      static_cast<std::uint32_t>(listPlace(header[Header::nextFreshPage], 0) / pageSize);
+  std::memcpy(&bytes[52], &pages, sizeof pages);
+  putFile(path, bytes);
+  test::DiskImage image(path);
+  std::vector<test::DiskEvent> events;
+  IDX_FILE file;
+  {
+    const test::TestDisk disk;
+    Random random(1);
+    ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+    ASSERT_EQ(apply(file, addTo(state, someItem(random))), Status::ok);
+    events = disk.events();
+  }
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  bool listed = false;
+  for (const test::DiskEvent& event : events) {  // dies when the list is safe
+    image.apply(event);
+    listed |= std::string_view(event.data.data(), event.data.size()).starts_with("SJ list");
+    if (listed && event.call != platform::FileCall::write) {
+      break;
+    }
+  }
+  putFile(path, image.afterKill());
+  std::string fault;
+  ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+  EXPECT_EQ(readAll(file, fault), state);
+  EXPECT_EQ(fault, "");
 }
 
 // Lists that somebody else has made up, or that a disk has damaged.

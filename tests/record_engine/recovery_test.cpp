@@ -99,7 +99,7 @@ void check(const DiskImage& image, const State& before, const State& after, int 
   }
 }
 
-// A writer has died; another process, which had looked at the file before, goes on with it.
+// A writer has died; other processes, which had opened the file before, read it and go on with it.
 void goOn(const Bytes& start, const Bytes& left, const State& before, const State& after,
           Random& random) {
   const std::string path = testDirectory() + "others";
@@ -108,9 +108,13 @@ void goOn(const Bytes& start, const Bytes& left, const State& before, const Stat
   IDX_FILE other;
   ASSERT_EQ(IDX_Open(other, path, 'S', 2, itemKeys), Status::ok);
   other.lockNotRequired = true;
+  IDX_FILE reader;
+  ASSERT_EQ(IDX_Open(reader, path, 'S', 1, itemKeys), Status::ok);
   std::string fault;
   ASSERT_EQ(readAll(other, fault), before);
   putFile(path, left);
+  const State read = readAll(reader, fault);
+  ASSERT_TRUE(fault.empty() && (read == before || read == after)) << "a reader " << fault;
   State state = readAll(other, fault);
   ASSERT_TRUE(fault.empty() && (state == before || state == after)) << "another process " << fault;
   for (int i = 0; i < 3; ++i) {

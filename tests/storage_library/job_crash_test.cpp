@@ -267,6 +267,61 @@ TEST_F(JobCrashTest, WhoEndsLeavesTheJobsOfOthersOpen) {
   EXPECT_EQ(KV7_Close(handle), KV7_OK);
 }
 
+// Has a table of open jobs of its own, as another user, or who comes after a new login.
+const ChildProgram stranger("stranger", [](ChildContext& context) {
+  platform::setScope("stranger");
+  start(context.arguments[0]);
+  KV7_PROJECT named = project("A");
+  short handle = 0;
+  EXPECT_EQ(KV7_Open(named, handle, KV7_OPENMODE::Shared), KV7_ALREADY_OPEN);
+  EXPECT_EQ(KV7_Remove(named, 0), KV7_ALREADY_OPEN);
+  return 0;
+});
+
+TEST_F(JobCrashTest, StrangersSeeThatAJobIsOpen) {
+  newJob("A");
+  EXPECT_EQ(ChildProcess(stranger, {directory}).wait(), 0);
+  EXPECT_TRUE(exists("A.XCF"));
+}
+
+// Lets another process make the shared coordinate systems while this one does.
+class Rival : public platform::FileHook {
+public:
+  explicit Rival(std::string directory) : directory_(std::move(directory)) {}
+  ~Rival() override { platform::setFileHook(previous_); }
+  Verdict before(const platform::FileEvent& event) override {
+    if (event.call == platform::FileCall::create && event.path.ends_with("TRFSET.DAT~")) {
+      platform::setFileHook(previous_);
+      EXPECT_EQ(ChildProcess(converter, {directory_}).wait(), KV7_OK);
+    }
+    return {};
+  }
+
+private:
+  const std::string directory_;
+  platform::FileHook* const previous_ = platform::setFileHook(this);
+};
+
+TEST_F(JobCrashTest, TwoMakeTheSharedCoordinateSystems) {
+  KV7_REFELLIPS ellipsoid;
+  std::strcpy(ellipsoid.name, "E");
+  ellipsoid.semiMajorAxis = 6378137;
+  {
+    Rival rival(directory);
+    EXPECT_EQ(KV7_Add(0, ellipsoid), KV7_OK);
+  }
+  EXPECT_EQ(KV7_Remove(short{0}), KV7_OK);
+  platform::File draft;  // the other one is not done yet
+  ASSERT_EQ(draft.create(directory + "TRFSET.DAT~", platform::Share::none),
+            platform::FileError::none);
+  std::thread other([&] {
+    platform::sleepMilliseconds(20);
+    draft.close();
+  });
+  EXPECT_EQ(KV7_Add(0, ellipsoid), KV7_OK);
+  other.join();
+}
+
 const ChildProgram lister("lister", [](ChildContext& context) {
   start(context.arguments[0]);
   storage::ProjectList* list = nullptr;

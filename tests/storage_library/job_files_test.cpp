@@ -56,6 +56,25 @@ TEST_F(JobFilesTest, RemovesOnlyWhatBelongsToTheJob) {
   EXPECT_EQ(KV7_Create(project), KV7_OK);
 }
 
+TEST_F(JobFilesTest, AJobWithAFileInUseKeepsAllItsNames) {
+  closedJob("A");
+  const std::set<std::string> before = names();
+  KV7_PROJECT project = named("A");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  KV7_PROJECT renamed = project;
+  std::strcpy(renamed.name, "B");
+  {
+    platform::File reader;
+    ASSERT_EQ(reader.open(directory + "A.X03", platform::Access::read, platform::Share::read),
+              platform::FileError::none);
+    EXPECT_EQ(KV7_Remove(project, 0), KV7_INVALID_DATA);
+    EXPECT_EQ(KV7_UpdateProject(renamed), Status::invalidData);
+  }
+  KV7_ForceProjectListRefresh(true);
+  EXPECT_EQ(names(), before);
+  EXPECT_EQ(KV7_Remove(project, 0), KV7_OK);
+}
+
 TEST_F(JobFilesTest, SharedCoordinateSystemsBelongToNoJob) {
   ASSERT_EQ(KV7_Create(short{0}), KV7_OK);
   ASSERT_EQ(KV7_Close(0), KV7_OK);

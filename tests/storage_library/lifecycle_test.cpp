@@ -1,6 +1,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <map>
 
 #include "storage_library/job_support.h"
@@ -421,6 +422,13 @@ TEST_F(LifecycleTest, WorkDirectory) {
   EXPECT_EQ(KV7_GetWorkDB(text), KV7_OK);
   EXPECT_EQ(text, directory + "new/below/");
   EXPECT_TRUE(platform::directoryExists(text));
+  // A relative path means the same wherever the program goes.
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(directory);
+  EXPECT_EQ(KV7_SetWorkDB("relative"), KV7_OK);
+  std::filesystem::current_path(before);
+  EXPECT_EQ(KV7_GetWorkDB(text), KV7_OK);
+  EXPECT_EQ(text, directory + "relative/");
   KV7_UnregisterTask();
   EXPECT_EQ(KV7_GetWorkDB(text), KV7_OK);
   EXPECT_STREQ(text, "/DATA/");
@@ -455,16 +463,44 @@ TEST_F(LifecycleTest, NumbersStayWithTheirJobs) {
   KV7_ForceProjectListRefresh(false);
   EXPECT_EQ(numbers(), "a10002 c10000 ");
 
-  // The list of numbers is damaged: a new one takes its place, and what is open keeps its number.
+  // The list of numbers is damaged: a new one takes its place. What is open keeps its number, and
+  // one that is lost comes to no other job.
   std::string folder;
   ASSERT_EQ(platform::privateFolder(folder), platform::FileError::none);
   putFile(folder + "DBM.LST", Bytes(3000, 'x'));
   KV7_ForceProjectListRefresh(true);
-  EXPECT_EQ(numbers(), "a10001 c10000 ");
+  EXPECT_EQ(numbers(), "a11000 c10000 ");
   project = named("A");
   ASSERT_EQ(KV7_Create(project), KV7_OK);
   KV7_ForceProjectListRefresh(true);
-  EXPECT_EQ(numbers(), "A10002 a10001 c10000 ");
+  EXPECT_EQ(numbers(), "A11001 a11000 c10000 ");
+}
+
+TEST_F(LifecycleTest, ADamagedListGivesNoNumberToAnotherJob) {
+  std::map<std::string, std::uint16_t> before;
+  for (int i = 0; i < 40; ++i) {
+    KV7_PROJECT project = named(("J" + std::to_string(10 + i * 17 % 40)).c_str());
+    ASSERT_EQ(KV7_Create(project), KV7_OK);
+    before[project.name] = project.projectNumber;
+  }
+  std::string folder;
+  ASSERT_EQ(platform::privateFolder(folder), platform::FileError::none);
+  const Bytes good = getFile(folder + "DBM.LST");
+  for (std::size_t page = 1024; page < good.size(); page += 1024) {
+    Bytes bytes = good;
+    std::fill_n(&bytes[page], 1024, 'x');
+    putFile(folder + "DBM.LST", bytes);
+    KV7_ForceProjectListRefresh(true);
+    storage::ProjectList* list = nullptr;
+    ASSERT_EQ(KV7_GetProjectList(list), Status::ok);
+    ASSERT_EQ(list->projects.size(), before.size());
+    for (const KV7_PROJECT& project : list->projects) {
+      for (const auto& [name, number] : before) {
+        EXPECT_TRUE(project.projectNumber != number || name == project.name)
+            << "page " << page / 1024 << ": " << project.name << " has the number of " << name;
+      }
+    }
+  }
 }
 
 // Counts what is read.

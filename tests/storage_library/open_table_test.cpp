@@ -4,6 +4,9 @@
 
 #include <cstring>
 
+#include "platform/file.h"
+#include "support/process.h"
+
 namespace surveyjob::test {
 namespace {
 
@@ -19,30 +22,32 @@ TEST(OpenTableTest, PacksItsEntriesAndDropsThoseOfTheDead) {
   char* bytes = static_cast<char*>(memory.data());
   bytes[0] = 0;  // a child that another test has killed may have left its job
 
+  const std::string directory = testDirectory() + "d/";
+  ASSERT_EQ(platform::makeDirectories(directory), platform::FileError::none);
   platform::Claim claims[3];
   for (int i = 0; i < 3; ++i) {
-    const OpenJob job = {"/d/", "name", "F" + std::to_string(i)};
+    const OpenJob job = {directory, "name", "F" + std::to_string(i)};
     ASSERT_EQ(table.claim(job, claims[i]), Status::ok);
     ASSERT_EQ(table.add(job), Status::ok);
     platform::Claim again;
     EXPECT_EQ(table.claim(job, again), Status::alreadyOpen);
   }
-  EXPECT_TRUE(table.contains({"/d/", "another name", "F0"}));
-  EXPECT_TRUE(table.contains({"/d/", "name", ""}));
-  EXPECT_FALSE(table.contains({"/d/", "name", "F3"}));
+  EXPECT_TRUE(table.contains({directory, "another name", "F0"}));
+  EXPECT_TRUE(table.contains({directory, "name", ""}));
+  EXPECT_FALSE(table.contains({directory, "name", "F3"}));
   EXPECT_FALSE(table.contains({"/e/", "name", "F0"}));
 
-  table.remove({"/d/", "name", "F0"});
+  table.remove({directory, "name", "F0"});
   EXPECT_EQ(bytes[0], 2);
-  EXPECT_STREQ(bytes + 1, "/d/");
+  EXPECT_EQ(bytes + 1, directory);
   EXPECT_STREQ(bytes + 1 + 171, "name");
   EXPECT_STREQ(bytes + 1 + 268, "F2");
   EXPECT_STREQ(bytes + 1 + 333 + 268, "F1");
 
   claims[2].release();  // as the end of a process does
-  EXPECT_FALSE(table.contains({"/d/", "", "F2"}));
+  EXPECT_FALSE(table.contains({directory, "", "F2"}));
   EXPECT_EQ(bytes[0], 1);
-  table.remove({"/d/", "", "F1"});
+  table.remove({directory, "", "F1"});
 }
 
 }  // namespace

@@ -124,8 +124,12 @@ void DiskImage::apply(const DiskEvent& event) {
       break;
     }
     case FileCall::flush:
-      safe_ = now_;
-      written_.clear();
+      if (event.failed) {
+        written_.clear();
+        break;
+      }
+      makeSafe(0, ~std::uint64_t{0});
+      safe_.resize(now_.size());
       lengths_ = {now_.size()};
       break;
     case FileCall::rename:
@@ -231,12 +235,16 @@ void TestDisk::after(const platform::FileEvent& event, FileError result, std::si
     return;
   }
   const bool failed = result != FileError::none;
-  if (!failed || transferred > 0) {
+  const bool failedFlush = failed && event.call == FileCall::flush;
+  if (!failed || transferred > 0 || failedFlush) {
     const auto* const data = static_cast<const char*>(event.data);
-    const DiskEvent done{failed ? FileCall::write : event.call, event.path,
-                         event.target != nullptr ? *event.target : "", event.offset,
-                         data != nullptr ? Bytes(data, data + transferred) : Bytes()};
-    if (losing_ != nullptr) {
+    const DiskEvent done{failed && !failedFlush ? FileCall::write : event.call,
+                         event.path,
+                         event.target != nullptr ? *event.target : "",
+                         event.offset,
+                         data != nullptr ? Bytes(data, data + transferred) : Bytes(),
+                         failedFlush};
+    if (losing_ != nullptr && !failedFlush) {
       losing_->apply(done);
     }
     if (recording_) {

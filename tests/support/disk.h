@@ -33,6 +33,7 @@ struct DiskEvent {
   std::string target;    // rename, link: the new name
   std::uint64_t offset;  // setSize: the new size
   Bytes data;            // what was written
+  bool failed = false;   // a flush: the system takes what it could not write for written
 };
 
 /// One file and what of it has reached the disk. The file system has written any version of each
