@@ -45,6 +45,9 @@ struct Access {
   // Lets an iterator go on in a tree that has the same objects, behind those that it has delivered.
   static GMP::ResultT goOn(GMP::QuadTreeIteratorC& iterator, const GMP::QuadTreeC& tree);
 
+  // Makes safe what was written without a flush.
+  static GMP::ResultT flush(GMP::DataFileC& file);
+
   static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
   static const GMP::VertexC& from(const GMP::SegmentC& segment) { return segment.from_; }
   static const GMP::VertexC& to(const GMP::SegmentC& segment) { return segment.to_; }

@@ -30,6 +30,9 @@ ResultT DataFileC::Close() {
   return 0;
 }
 
+}  // namespace GMP
+GMP::ResultT surveyjob::geometry::Access::flush(GMP::DataFileC& file) { return file.file_->finish(2); }
+namespace GMP {
 std::uint32_t DataFileC::GetSecurityLevel() const {
   return file_->securityLevel();
 }

@@ -23,6 +23,8 @@ std::uint64_t firstPlace(std::uint32_t pageCount) {
   return (pageOffset(pageCount) + unit - 1) / unit * unit;
 }
 
+}  // namespace
+
 // Four sums side by side, so that the processor need not wait for each multiplication.
 std::uint64_t checksum(const std::vector<std::uint8_t>& bytes) {
   std::uint64_t sums[4] = {1, 2, 3, 4};
@@ -40,6 +42,8 @@ std::uint64_t checksum(const std::vector<std::uint8_t>& bytes) {
   }
   return result;
 }
+
+namespace {
 
 // Whether these first bytes begin the list of this update count.
 bool begins(const std::uint8_t* bytes, std::uint32_t updateCount) {
@@ -131,6 +135,54 @@ bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t
 const std::uint8_t* NewestImages::find(std::uint32_t page) const {
   const auto found = pages.find(page);
   return found != pages.end() ? found->second : nullptr;
+}
+
+// Newest list last. What other operations have done between two lists is in the file.
+NewestImages newestOf(std::vector<ChangeList>& lists) {
+  NewestImages images;
+  while (!lists.empty() &&
+         (images.empty() || countAfter(lists.back().count()) == images.lists.back().count())) {
+    images.lists.push_back(std::move(lists.back()));
+    lists.pop_back();
+  }
+  for (const ChangeList& list : images.lists) {
+    for (std::size_t i = 0; i < list.size(); ++i) {
+      images.pages.try_emplace(list.page(i), list.image(i));
+    }
+  }
+  return images;
+}
+
+bool placeJoint(const std::string& path, std::vector<ChangeList>& lists) {
+  const auto ok = [](FileError error) { return error == FileError::none; };
+  platform::File file;
+  const FileError opened = file.open(path, platform::Access::readWrite, platform::Share::none);
+  Header header;
+  if (opened == FileError::notFound) {
+    return true;  // removed since
+  }
+  if (!ok(opened) || !ok(file.read(0, header.bytes, Header::size)) || !header.accept()) {
+    return false;
+  }
+  const auto isAfter = [](std::uint32_t a, std::uint32_t b) {
+    return static_cast<std::int32_t>(a - b) > 0;
+  };
+  const std::uint32_t newest = lists.back().count();
+  const NewestImages own = readLists(file, header);
+  if (isAfter(own.empty() ? header[Header::updateCount] : own.header()[Header::updateCount],
+              newest)) {
+    return true;  // an operation of this file alone came later, and flushed it before
+  }
+  const NewestImages images = newestOf(lists);
+  const std::uint64_t end = pageOffset(images.header()[Header::pageCount]);
+  std::uint64_t size = 0;
+  for (const auto& [page, image] : images.pages) {
+    if (!ok(file.write(pageOffset(page), image, pageSize))) {
+      return false;
+    }
+  }
+  return ok(file.size(size)) && (size >= end || ok(file.setSize(end))) && ok(file.flush()) &&
+         ok(file.write(0, images.header().bytes, Header::size)) && ok(file.flush());
 }
 
 NewestImages readLists(const platform::File& file, const Header& inFile) {

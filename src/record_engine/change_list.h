@@ -15,6 +15,7 @@
 
 #include <cstdint>
 #include <map>
+#include <string>
 #include <vector>
 
 #include "platform/file.h"
@@ -36,6 +37,7 @@ struct ChangeList {
   const std::uint8_t* image(std::size_t i) const;
 };
 
+std::uint64_t checksum(const std::vector<std::uint8_t>& bytes);
 /// The list of an operation, ready to be written.
 void composeList(const Header& header, const std::vector<Page*>& pages,
                  std::vector<std::uint8_t>& bytes);
@@ -58,6 +60,10 @@ struct NewestImages {
   const std::uint8_t* find(std::uint32_t page) const;
 };
 
+/// What the newest of these lists, and those directly before it, have to put in place.
+NewestImages newestOf(std::vector<ChangeList>& lists);
+/// Puts the lists of operations that several files shared in place in one of them, if it needs them.
+bool placeJoint(const std::string& path, std::vector<ChangeList>& lists);
 /// The newest list that is not older than the header in the file, and those directly before it.
 NewestImages readLists(const platform::File& file, const Header& inFile);
 

@@ -46,6 +46,14 @@ public:
   Status enterWrite();
   /// Any failure as result takes back what was changed since entering.
   Status leaveWrite(Status result);
+  /// The end of the outermost one in two steps, see Pages::prepare.
+  Status prepareEnd(std::vector<std::uint8_t>& list) {
+    return guarded([&] { return pages_.prepare(list); });
+  }
+  void completeEnd(bool hasList);
+  bool flushPlaces() { return pages_.flushPlaces(); }
+  void setJointLists(std::function<NewestImages()> lists) { pages_.jointLists = std::move(lists); }
+  const std::string& path() const { return face_.path(); }
 
   template <class Body>
   Status reading(Body body) {

@@ -11,6 +11,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -73,6 +74,14 @@ public:
 
   /// Ends the outermost savepoint. If it fails, nothing of it has happened.
   Status finish();
+  /// The same in two steps, for files that end an operation together. The list is empty when there
+  /// is nothing to write. While it is not safe, all can be taken back.
+  Status prepare(std::vector<std::uint8_t>& list);
+  void complete(bool hasList);
+  /// Makes what went to its places safe.
+  bool flushPlaces();
+  /// Puts the pages of joint lists in their places once more; where these lists are found.
+  std::function<NewestImages()> jointLists;
   /// Writes what waits at level 0.
   Status writeWaiting();
 
@@ -130,7 +139,10 @@ private:
   void spare(std::unique_ptr<std::uint8_t[]>& copy);
   void endSavepoint();
 
+  bool collect(std::vector<Page*>& changed);
+  void settle();
   Status write(std::vector<Page*> pages);
+  bool putOut(const std::vector<Page*>& pages);
   Status writeMarked(const std::vector<Page*>& pages);
   bool grow();
   bool writeInPlace(const std::vector<Page*>& pages);
@@ -159,6 +171,9 @@ private:
   std::uint32_t lastRead_ = 0;
   std::uint32_t readInRow_ = 0;               // each not far behind the one before
   std::unique_ptr<NewestImages> notInPlace_;  // what we may not write, but the file needs
+  std::vector<Page*> ending_;  // between prepare and complete
+  std::uint32_t joint_ = 0;    // the last operation that ended with other files
+  bool waits_ = false;
   bool written_ = false;
   bool refuses_ = false;
 };

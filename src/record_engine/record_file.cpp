@@ -119,6 +119,15 @@ Status IDX_BRACKET::keep() {
   return status_;
 }
 
+OpenFile& IDX_BRACKET::file() const {
+  return *OpenFile::of(*file_);
+}
+
+void IDX_BRACKET::complete(bool hasList) {
+  OpenFile::of(*std::exchange(file_, nullptr))->completeEnd(hasList);
+  status_ = Status::ok;
+}
+
 void IDX_BRACKET::takeBack() {
   if (IDX_FILE* file = std::exchange(file_, nullptr); file != nullptr) {
     (void)with(*file, [](OpenFile& open) { return open.leaveWrite(Status::notFound); });

@@ -141,6 +141,10 @@ public:
   void takeBack();
 
 private:
+  friend class IDX_COMMITFILE;
+  surveyjob::engine::OpenFile& file() const;
+  void complete(bool hasList);
+
   IDX_FILE* file_;
   surveyjob::engine::Status status_;
 };

@@ -175,6 +175,14 @@ Status OpenFile::leaveWrite(Status status) {
   return result(status);
 }
 
+void OpenFile::completeEnd(bool hasList) {
+  pages_.complete(hasList);
+  lockedBefore_.pop_back();
+  if (shared()) {
+    unlockAfterWriting();
+  }
+}
+
 // ---- Opening
 
 Status OpenFile::open(IDX_FILE& face, const std::string& path, char mode, int access,

@@ -33,9 +33,9 @@ std::vector<std::uint8_t>& listBuffer() {
 
 // ---- The end of an operation
 
-Status Pages::finish() {
-  std::vector<Page*> changed;
-  changed.reserve(saved_.size());
+// The pages to be written; false when there is nothing to write, or all may wait.
+bool Pages::collect(std::vector<Page*>& changed) {
+  changed.reserve(saved_.size() + waiting_.size());
   const bool waits = alone && securityLevel == 0;
   for (const Saved& saved : saved_) {
     const bool same =
@@ -44,22 +44,80 @@ Status Pages::finish() {
       changed.push_back(saved.page);
     }
   }
-  Status status = Status::ok;
   if (waits && waiting_.size() + changed.size() < mostWaiting) {
     waiting_.insert(waiting_.end(), changed.begin(), changed.end());
-    endSavepoint();
-    return status;
+    waits_ = true;
+    return false;
   }
+  waits_ = false;
   changed.insert(changed.end(), waiting_.begin(), waiting_.end());
   // A number that was handed out goes to the file with the next change. Nothing has it before that,
   // so after a kill it may be handed out again.
   const bool isSame = alone ? header.sameButForNumbers(inFile_) : header.sameButForCount(inFile_);
-  if (!changed.empty() || !isSame) {
-    status = write(std::move(changed));
+  return !changed.empty() || !isSame;
+}
+
+Status Pages::finish() {
+  std::vector<Page*> changed;
+  if (collect(changed)) {
+    if (const Status status = write(std::move(changed)); status != Status::ok) {
+      takeBack();
+      return status;
+    }
   }
-  if (status != Status::ok) {
-    takeBack();
-    return status;
+  settle();
+  return Status::ok;
+}
+
+Status Pages::prepare(std::vector<std::uint8_t>& list) {
+  list.clear();
+  ending_.clear();
+  if (!collect(ending_)) {
+    return Status::ok;
+  }
+  if (refuses_) {
+    return Status::pageFailed;
+  }
+  written_ = true;
+  std::ranges::sort(ending_, {}, &Page::number);
+  // What operations of this file alone have changed is not reached from a joint list.
+  const bool wasJoint = joint_ == inFile_[Header::updateCount];
+  if ((!wasJoint && !ok(file_.flush())) || !grow()) {
+    wasJoint ? void(flushPlaces()) : repair(0);
+    return Status::writeFailed;
+  }
+  header.set(Header::updateCount, countAfter(inFile_[Header::updateCount]));
+  composeList(header, ending_, list);
+  return Status::ok;
+}
+
+void Pages::complete(bool hasList) {
+  if (hasList) {
+    joint_ = header[Header::updateCount];
+    if (!putOut(ending_)) {
+      refuses_ = !place(jointLists());
+    }
+  }
+  settle();
+}
+
+bool Pages::flushPlaces() {
+  if (!ok(file_.flush())) {  // the system may have given up what it could not write
+    refuses_ = true;
+    try {
+      refuses_ = joint_ != inFile_[Header::updateCount] || !place(jointLists());
+    } catch (...) {
+      // Stays refused.
+    }
+  }
+  return !refuses_;
+}
+
+void Pages::settle() {
+  if (waits_) {
+    waits_ = false;
+    endSavepoint();
+    return;
   }
   for (const Saved& saved : saved_) {
     if (saved.page->dirty) {  // changed, and changed back
@@ -69,7 +127,6 @@ Status Pages::finish() {
   }
   waiting_.clear();
   endSavepoint();
-  return status;
 }
 
 Status Pages::writeWaiting() {
@@ -110,6 +167,9 @@ Status Pages::write(std::vector<Page*> pages) {
   const std::size_t first = std::min<std::size_t>(list.size(), listPlaceSize);
   const bool isLong = first < list.size();
 
+  if (joint_ == last && !flushPlaces()) {
+    return Status::writeFailed;
+  }
   // What is written over, or not reached from this list, must not be needed any more.
   if ((isLong || !hasList(file_, pageCount, count - 1)) && !ok(file_.flush())) {
     repair(0);
@@ -131,17 +191,24 @@ Status Pages::write(std::vector<Page*> pages) {
     return Status::writeFailed;
   }
 
-  // The operation is done; the rest can be made good from the list.
-  inFile_ = header;
-  seenCount_ = count;
-  if (!writeInPlace(pages) || !ok(file_.write(0, header.bytes, Header::size))) {
+  if (!putOut(pages)) {
     repair(0);
   }
-  for (Page* page : pages) {
-    page->dirty = false;
-    cache_.list(page);
-  }
   return Status::ok;
+}
+
+// The operation is done; the rest can be made good from the list.
+bool Pages::putOut(const std::vector<Page*>& pages) {
+  inFile_ = header;
+  seenCount_ = header[Header::updateCount];
+  const bool isOut = writeInPlace(pages) && ok(file_.write(0, header.bytes, Header::size));
+  for (Page* page : pages) {
+    if (page->dirty) {
+      page->dirty = false;
+      cache_.list(page);
+    }
+  }
+  return isOut;
 }
 
 // Neighbours go out together.

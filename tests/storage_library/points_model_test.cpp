@@ -403,6 +403,9 @@ TEST_F(PointsModel, APowerCutLeavesWhatWasAcknowledged) {
     ASSERT_EQ(KV7_Close(handle), KV7_OK);
     ASSERT_FALSE(HasFailure());
     if (done < events.size()) {
+      if (events[done].call == platform::FileCall::create) {
+        images.emplace_back(events[done].path);
+      }
       for (DiskImage& image : images) {
         image.apply(events[done]);
       }

@@ -388,7 +388,6 @@ TEST_F(RecordSupportTest, AFailedCallTakesEverythingBack) {
       job.onFailure([&] { undone += 'a'; });
       EXPECT_EQ(KV7_InsertCurrent(job, code), Status::ok);
       job.onFailure([&] { undone += 'b'; });
-      job.onFailureAfter(3, [&] { undone += 'c'; });
       EXPECT_EQ(KV7_InsertCurrent(job, vector), Status::ok);
       if (status == Status::noMemory) {
         throw std::bad_alloc();

@@ -16,7 +16,7 @@ void setParts(KV7_FEATURE& feature, const GeometryParts& parts) {
 /// What a call has left without a record that names it.
 void removeFormer(short handle, const GeometryParts& former) {
   (void)onJob(handle, [&](Job& job) {
-    former.remove(job);
+    job.afterwards([&job, former] { former.remove(job); });
     return Status::ok;
   });
 }

@@ -1,8 +1,11 @@
 #include "storage_library/jobs/call.h"
 
 #include <algorithm>
+#include <iterator>
 #include <new>
 #include <utility>
+
+#include "geometry/access.h"
 
 namespace surveyjob::storage {
 
@@ -26,7 +29,7 @@ Status bracketStatus(engine::Status status) {
 
 }  // namespace
 
-Call::Call(Job& job)
+Call::Call(Job& job, bool)
     : job_(job), outer_(job.call_), lastModificationTime_(job.project.lastModificationTime) {
   if (depth++ == 0) {
     ++calls;
@@ -54,6 +57,11 @@ Status Call::change(int number) {
   if (hasChanged(number)) {
     return Status::ok;
   }
+  if (outer_) {
+    if (const Status status = outer_->change(number); status != Status::ok) {
+      return status;
+    }
+  }
   auto change = std::make_unique<Change>();
   change->number = number;
   change->bracket.emplace(job_.files_[number]);
@@ -66,19 +74,12 @@ Status Call::change(int number) {
   return Status::ok;
 }
 
-void Call::keepLast(int number) {
-  std::stable_partition(changes_.begin(), changes_.end(),
-                        [&](const auto& change) { return change->number != number; });
+void Call::afterwards(std::function<void()> action) {
+  later_.push_back(std::move(action));
 }
 
-void Call::onFailure(int after, std::function<void()> undo) {
-  undos_.push_back({after, std::move(undo)});
-}
-
-bool Call::isKept(int number) const {
-  return number == always || std::any_of(changes_.begin(), changes_.end(), [&](const auto& change) {
-           return change->number == number && change->isKept;
-         });
+void Call::onFailure(std::function<void()> undo) {
+  undos_.push_back(std::move(undo));
 }
 
 Status Call::end(Status result) {
@@ -86,42 +87,69 @@ Status Call::end(Status result) {
     takeBack();
     return result;
   }
+  if (outer_) {  // nothing may fail any more once the changes are the outer call's
+    const auto makeRoom = [](auto& list, std::size_t more) {
+      if (list.capacity() - list.size() < more) {
+        list.reserve(2 * list.size() + more);
+      }
+    };
+    makeRoom(outer_->undos_, undos_.size());
+    makeRoom(outer_->later_, later_.size());
+  }
+  // Once a job has such a file, everything goes there: changing from one way to the other costs.
+  if (!outer_ && job_.handle != 0 && (job_.commits_ ? !changes_.empty() : changes_.size() > 1)) {
+    if (!job_.commits_) {
+      job_.commits_ = std::make_unique<IDX_COMMITFILE>(job_.path(fileCount));
+    }
+    if (hasChanged(featureFile) && job_.securityLevel != KV7_SECLEVEL::Low &&
+        job_.state(geometryFile) == FileState::open && geometry::Access::flush(*job_.geometry()) < 0) {
+      takeBack();
+      return Status::diskFull;
+    }
+    while (job_.commits_->open() == platform::FileError::tooManyOpen &&
+           KV7_FreeOneFileHandle() == Status::ok) {
+    }
+    std::vector<IDX_BRACKET*> brackets;
+    for (const std::unique_ptr<Change>& change : changes_) {
+      brackets.push_back(&*change->bracket);
+    }
+    if (const Status status = bracketStatus(job_.commits_->keep(brackets)); status != Status::ok) {
+      takeBack();
+      return status;
+    }
+  }
   for (const std::unique_ptr<Change>& change : changes_) {
     const Status status = bracketStatus(change->bracket->keep());
     if (status != Status::ok) {
       takeBack();
       return status;
     }
-    change->isKept = true;
   }
   if (outer_) {  // which may still fail
-    for (Undo& undo : undos_) {
-      if (!outer_->hasChanged(undo.after)) {
-        undo.after = always;  // it has reached the disk already
-      }
-      outer_->undos_.push_back(std::move(undo));
-    }
+    std::move(undos_.begin(), undos_.end(), std::back_inserter(outer_->undos_));
   }
   isEnded_ = true;
   job_.call_ = outer_;
+  for (auto& action : later_) {
+    if (outer_) {
+      outer_->later_.push_back(std::move(action));
+    } else {
+      action();
+    }
+  }
   return result;
 }
 
 void Call::takeBack() noexcept {
   isEnded_ = true;
   for (auto change = changes_.rbegin(); change != changes_.rend(); ++change) {
-    if (!(*change)->isKept) {
-      (*change)->bracket->takeBack();
-    }
+    (*change)->bracket->takeBack();
   }
   job_.call_ = outer_;
   for (auto undo = undos_.rbegin(); undo != undos_.rend(); ++undo) {
-    if (!isKept(undo->after)) {
-      continue;
-    }
     try {
       Call call(job_);
-      undo->action();
+      (*undo)();
       (void)call.end(Status::ok);
     } catch (...) {  // nothing more can be done; what is derived is marked for its next use
     }

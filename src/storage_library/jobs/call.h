@@ -12,9 +12,8 @@ namespace surveyjob::storage {
 /// Calls may be nested: the outer one then decides about everything.
 class Call {
 public:
-  static constexpr int always = -1;
-
-  explicit Call(Job& job);
+  /// One that gathers makes whatever the calls inside it do to a file one operation.
+  explicit Call(Job& job, bool gathers = false);
   /// Takes everything back if end was not called.
   ~Call();
   Call(const Call&) = delete;
@@ -24,32 +23,28 @@ public:
   Status end(Status result);
 
   Status change(int number);
-  void keepLast(int number);
-  void onFailure(int after, std::function<void()> undo);
+  void onFailure(std::function<void()> undo);
+  /// What is done when the outermost call has succeeded.
+  void afterwards(std::function<void()> action);
 
   /// The outermost call under way in this process; 0 outside of one.
   static std::uint32_t current();
 
 private:
-  struct Undo {
-    int after;
-    std::function<void()> action;
-  };
   struct Change {
     int number;
     std::optional<IDX_BRACKET> bracket;
-    bool isKept = false;
   };
 
   void takeBack() noexcept;
   bool hasChanged(int number) const;
-  bool isKept(int number) const;
 
   Job& job_;
   Call* outer_;
   double lastModificationTime_;
   std::vector<std::unique_ptr<Change>> changes_;
-  std::vector<Undo> undos_;
+  std::vector<std::function<void()>> undos_;
+  std::vector<std::function<void()>> later_;
   bool isEnded_ = false;
 };
 

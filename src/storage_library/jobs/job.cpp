@@ -370,6 +370,9 @@ Status Job::close(int number) {
     return geometry_->Close() < 0 ? Status::cannotClose : Status::ok;
   }
   IDX_FILE& file = files_[number];
+  if (commits_ && commits_->settle() != engine::Status::ok) {
+    return Status::cannotClose;
+  }
   if (!usage_[number].changed) {
     file.forbidChanges();
   } else if (IDX_Flush(file) != engine::Status::ok) {
@@ -410,6 +413,10 @@ Status Job::closeFiles() {
       keepFirst(close(number));
     }
   }
+  if (commits_ && result == Status::ok) {
+    commits_->remove();
+    commits_ = nullptr;  // the job may get another name
+  }
   if (handle != 0) {
     if (state(spatialIndexFile) == FileState::open) {
       setState(spatialIndexFile, FileState::closed);
@@ -448,19 +455,15 @@ Status Job::change(int number) {
   return call_ ? call_->change(number) : Status::invalidData;
 }
 
-void Job::keepLast(int number) {
+void Job::onFailure(std::function<void()> undo) {
   if (call_) {
-    call_->keepLast(number);
+    call_->onFailure(std::move(undo));
   }
 }
 
-void Job::onFailure(std::function<void()> undo) {
-  onFailureAfter(Call::always, std::move(undo));
-}
-
-void Job::onFailureAfter(int number, std::function<void()> undo) {
+void Job::afterwards(std::function<void()> action) {
   if (call_) {
-    call_->onFailure(number, std::move(undo));
+    call_->afterwards(std::move(action));
   }
 }
 

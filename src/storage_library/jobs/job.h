@@ -30,6 +30,7 @@
 #include <type_traits>
 
 #include "platform/shared.h"
+#include "record_engine/commit_file.h"
 #include "record_engine/record_file.h"
 #include "storage_library/schema/record_class.h"
 #include "storage_library/schema/status.h"
@@ -157,13 +158,9 @@ public:
   /// its like do so themselves. Do it before the checks that a change relies on: then no other
   /// process can change a shared file in between.
   Status change(int number);
-  /// Files reach the disk in the order in which they were first changed; this one goes to the end.
-  void keepLast(int number);
   /// For what the engine does not take back: called when the call fails, the last one first.
   void onFailure(std::function<void()> undo);
-  /// Called when the call fails although this file has reached the disk already. The action may
-  /// change the file; that is then an operation of its own.
-  void onFailureAfter(int number, std::function<void()> undo);
+  void afterwards(std::function<void()> action);
   /// Notes that the job was changed just now.
   void touch() { project.lastModificationTime = KV7_CurrentTimeMJD(); }
 
@@ -189,6 +186,7 @@ private:
   std::bitset<fileCount> isLookedFor_;  // whether it is there, since the files were last closed
   GMP::RefCountPtrC<GMP::DataFileC> geometry_;
   std::unique_ptr<SpatialIndex> spatialIndex_;
+  std::unique_ptr<IDX_COMMITFILE> commits_;  // where frames end
   Call* call_ = nullptr;
 };
 

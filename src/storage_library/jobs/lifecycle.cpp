@@ -159,6 +159,10 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
       job->setState(number, FileState::closed);
     }
   }
+  if (IDX_COMMITFILE::recover(job->path(fileCount)) != surveyjob::engine::Status::ok) {
+    state.openTable->remove(openEntry(*job));
+    return Status::invalidData;
+  }
   handle = job->handle;
   state.jobs.push_back(std::move(job));
   try {

@@ -468,5 +468,6 @@ Status KV7_LoadKeyReservation(Job& job, KV7_RECTYPE id) {
   }
   status = call.end(status);
   job.reservedKeys[number] = status == Status::ok;
+  job.onFailure([&job, number] { job.reservedKeys[number] = false; });
   return status;
 }

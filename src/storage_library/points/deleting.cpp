@@ -52,9 +52,6 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
   coord.Y = stored.coord.Y;
   coord.Z = stored.coord.Z;
   status = KV7_CheckNotReferenced(job, KV7_RECTYPE::Coordinate, record.number, DeleteMode::hard);
-  if (status == Status::ok && isCounted(stored.coord)) {
-    status = keepForUndo(job, {record.number});
-  }
   if (status == Status::ok) {
     status = job.spatialIndex().remove(KV7_PointQuadTree(stored.coord),
                                        placeOf(stored.coord, record.number));

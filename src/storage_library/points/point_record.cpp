@@ -1,9 +1,7 @@
 #include "storage_library/points/point_record.h"
 
 #include <cstring>
-#include <memory>
 
-#include "storage_library/jobs/call.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
@@ -72,41 +70,8 @@ Status countInSession(Job& job, const KV7_COORD& coord, int change) {
   if (!isCounted(coord) || job.open(sessionFile) != Status::ok) {
     return Status::ok;
   }
-  const auto count = [&] {
-    const Status status = changeCount(job, coord.session, change);
-    if (status == Status::ok) {
-      job.onFailureAfter(sessionFile, [&job, session = coord.session, change] {
-        (void)changeCount(job, session, -change);
-      });
-    }
-    return status == Status::notFound ? Status::ok : status;
-  };
-  if (change < 0) {
-    return count();
-  }
-  Call atOnce(job);  // reaches the disk before the point file
-  return atOnce.end(count());
-}
-
-Status keepForUndo(Job& job, const std::vector<std::uint32_t>& numbers) {
-  const auto old = std::make_shared<std::vector<StoredRecord>>(numbers.size());
-  for (std::size_t i = 0; i < numbers.size(); ++i) {
-    const Status status = KV7_ReadByKey(job, KV7_RECTYPE::Point, numbers[i], (*old)[i], true);
-    if (status != Status::ok) {
-      return status;
-    }
-  }
-  job.onFailureAfter(pointFile, [&job, old] {
-    for (StoredRecord& record : *old) {
-      StoredRecord now;
-      if (KV7_ReadByKey(job, KV7_RECTYPE::Point, record.number, now) == Status::ok) {
-        (void)rewritePoint(job, record);
-      } else if (record.row->complete(record.buffer) == Status::ok) {
-        (void)KV7_InsertCurrent(job, record);
-      }
-    }
-  });
-  return Status::ok;
+  const Status status = changeCount(job, coord.session, change);
+  return status == Status::notFound ? Status::ok : status;
 }
 
 Status givePoints(Job& job, const SpatialSink& sink) {

@@ -87,13 +87,8 @@ constexpr bool mayRepeat(std::uint8_t coordinateClass) {
 inline bool isCounted(const KV7_COORD& coord) {
   return coord.session != 0 && coord.mdbLink[0] == 0;
 }
-/// Counts it, or counts it off, if its session does so. The point file must be part of the call
-/// already. Whatever happens, the count on the disk is at worst too high.
+/// Counts it, or counts it off, if its session does so.
 Status countInSession(Job& job, const KV7_COORD& coord, int change);
-
-/// For calls that change other files after the point file: when one of these fails, the records get
-/// back what they hold now.
-Status keepForUndo(Job& job, const std::vector<std::uint32_t>& numbers);
 
 /// Gives every coordinate to the map when that is built anew.
 Status givePoints(Job& job, const SpatialSink& sink);

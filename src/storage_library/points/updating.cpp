@@ -120,10 +120,6 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
       status = KV7_InsertCurrent(job, record);
     }
     home = record.number;
-    job.onFailureAfter(pointFile, [&job, home] {
-      job.file(pointFile).currentRecord = home;
-      (void)KV7_DeleteCurrent(job, pointClass());
-    });
   }
   return status == Status::ok ? moveCodes(job, oldHome, home) : status;
 }
@@ -274,9 +270,6 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     changed.clear();
     status = recordsOf(job, number, before.info.PointID, changed);
   }
-  if (status == Status::ok && (leavesHome || before.coord.session != 0 || coord.session != 0)) {
-    status = keepForUndo(job, changed);
-  }
   after.info.APntNum = number;
   after.coord = coord;
   if (status == Status::ok) {
@@ -298,7 +291,6 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (status == Status::ok) {
     status = countAgain(job, before.coord, coord);
   }
-  job.keepLast(codeInstanceFile);
   return status;
 }
 
