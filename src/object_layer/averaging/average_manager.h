@@ -76,7 +76,7 @@ public:
       AveragePointListI* list, TechPointCoordinateSystemFilterC const* constraints) const;
   // Brings every entry into the target system. Returns how many can't be converted.
   std::uint32_t homogenizeAvrgPointList(AveragePointListI* list,
-                                        CoordinateReferenceSystemC const& target) const;
+                                        CoordinateReferenceSystemC target) const;
   // The mean of the homogenised positions; tells each entry how far it is from it. False, with the
   // result untouched, when there is no mean in their system.
   bool calculateAveragePosition(AveragePointListI* list, PositionC* result, CalcInfoT* info) const;

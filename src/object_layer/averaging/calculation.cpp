@@ -446,6 +446,7 @@ bool AverageManagerC::calculateAveragePosition(AveragePointListI* list, Position
     entry->diffOrd[0] = entry->diffOrd[1] = entry->diffOrd[2] = 0;
     entry->diffPos = entry->diffHgt = 0;
     entry->resultState = 0;
+    entry->internalState &= ~Entry::notComparable;
   }
   return CalculationC(*this, std::move(entries)).run(*result, info);
 }

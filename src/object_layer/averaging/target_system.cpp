@@ -279,7 +279,7 @@ CoordinateReferenceSystemC AverageManagerC::autoDetermineTargetCRS(
 }
 
 std::uint32_t AverageManagerC::homogenizeAvrgPointList(
-    AveragePointListI* list, CoordinateReferenceSystemC const& target) const {
+    AveragePointListI* list, CoordinateReferenceSystemC target) const {
   const Entries entries = requiredEntries(list);
   CVT::ConverterC& converter = requiredObject(converter_);
   std::uint32_t failures = 0;

@@ -64,9 +64,6 @@ void FeatureC::listParts(PartsC& parts) {
 // Whoever has got the geometry may have changed it before he told the feature: only the storage
 // still knows what it was.
 void FeatureC::completeImage(d_ObjectC& image) const {
-  if (!isGeometryShown_) {
-    return;
-  }
   const auto stored = d_TransactionC::currentActive().readObject(getObjectId());
   if (stored != nullptr) {
     static_cast<FeatureC&>(image).geometry_ = static_cast<FeatureC const&>(*stored).geometry_;

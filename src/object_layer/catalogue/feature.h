@@ -54,10 +54,7 @@ public:
   DisplayAttributesC const& getDisplayAttributes() const { return displayAttributes_; }
   void setDisplayAttributes(DisplayAttributesC const& a) { set(displayAttributes_, a); }
   // The feature's own: who changes it sets it again.
-  GeometryPtrC const& getGeometry() const {
-    isGeometryShown_ = true;
-    return geometry_;
-  }
+  GeometryPtrC const& getGeometry() const { return geometry_; }
   void setGeometry(GeometryPtrC const& geometry);
   GeometryTypeT getGeometryType() const { return geometryType_; }
   void setGeometryType(GeometryTypeT type) { set(geometryType_, type); }
@@ -91,7 +88,6 @@ private:
   double modificationTime_ = 0;
   std::uint8_t featureType_ = 0;
   GeometryPtrC geometry_;
-  mutable bool isGeometryShown_ = false;
   DatabaseRegistryHandleC geometryDatabase_;  // where the points of its vertices are
   StoredPointKindT storedPointKind_ = 0;
   std::uint32_t status_ = 0;

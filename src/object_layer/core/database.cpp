@@ -129,7 +129,7 @@ StorageI* d_DatabaseC::getStorage() const {
     return storage_;
   }
   d_DatabaseC const* const other = other_.getDatabase();
-  return other != nullptr ? other->getStorage() : nullptr;
+  return other != nullptr ? other->storage_ : nullptr;
 }
 
 StorageI& d_DatabaseC::openStorage() const {

@@ -109,6 +109,10 @@ void d_ObjectC::mark_modified() {
 }
 
 void d_ObjectC::mark_clean() {
+  awaitChange();
+}
+
+void d_ObjectC::awaitChange() {
   CleanResults results;
   listParts(results);
   state_ = State::clean;

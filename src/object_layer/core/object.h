@@ -137,6 +137,8 @@ private:
   };
 
   void assignId(ObjectIdC const& id);
+  // The next change, also one within a generic result, is the first one again.
+  void awaitChange();
 
   ObjectIdC id_;
   State state_ = State::unsaved;

@@ -51,7 +51,7 @@ public:
     return true;
   }
   // Puts another item in the place of one. False when there is no such item.
-  bool replace(T const& from, T const& to) {
+  bool replace(T from, T to) {
     const auto found = places_.find(from);
     if (found == places_.end()) {
       return false;

@@ -196,6 +196,9 @@ void d_TransactionC::withdrawNumbers() {
   for (auto const& [database, enlisted] : databases_) {
     if (enlisted.work != nullptr) {
       for (d_ObjectC* object : enlisted.work->created()) {
+        for (d_ObjectC* modified : enlisted.work->modified()) {
+          modified->replaceReference(object->getObjectId(), d_Ref_AnyC());
+        }
         object->setObjectId({database, object->getObjectId().getClassId(), 0});
       }
     }
@@ -446,7 +449,7 @@ void d_TransactionC::releaseGuests(UnitOfWorkC& work) {
   for (d_ObjectC* object : work.modified()) {
     if (held_.count(object) == 0) {
       object->transaction_ = nullptr;
-      object->state_ = d_ObjectC::State::clean;
+      object->awaitChange();
     }
   }
 }
@@ -501,7 +504,7 @@ void d_TransactionC::rekeyObject(d_ObjectC* object, d_ObjectC::ObjectIdC const& 
   }
 }
 
-void d_TransactionC::replaceAbstractPointReference(d_Ref_AnyC const& from, d_Ref_AnyC const& to) {
+void d_TransactionC::replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to) {
   for (auto const& [id, object] : loaded_) {
     if (object != nullptr && (id.hasClassId(ClassTraits<TechnicalPointC>::id) ||
                               id.hasClassId(ClassTraits<CodeInstanceC>::id))) {

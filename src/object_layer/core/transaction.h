@@ -74,7 +74,7 @@ public:
   // The object gets another id, or its first one.
   void rekeyObject(d_ObjectC* object, d_ObjectC::ObjectIdC const& to);
   // Points the references of all objects that the transaction has read to another abstract point.
-  void replaceAbstractPointReference(d_Ref_AnyC const& from, d_Ref_AnyC const& to);
+  void replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to);
 
 private:
   enum class State { idle, active, writing, aborting };

@@ -194,7 +194,7 @@ void MixedLogC::setupIterator(MixedLogIteratorC& iterator, bool returnFreeCodesL
   iterator.start(tester);
 }
 
-void MixedLogC::selectByApplication(d_RefC<ApplicationC> const& application,
+void MixedLogC::selectByApplication(d_RefC<ApplicationC> application,
                                     MixedLogIteratorC& iterator, bool returnFreeCodesLast,
                                     SortorderEnumT sortOrder, bool includeLogDeletedPoints,
                                     DbAbortTesterI* tester) const {

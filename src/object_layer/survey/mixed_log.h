@@ -82,7 +82,7 @@ public:
   void setupIterator(MixedLogIteratorC& iterator, bool returnFreeCodesLast,
                      SortorderEnumT sortOrder, bool includeLogDeletedPoints,
                      DbAbortTesterI* tester) const;
-  void selectByApplication(d_RefC<ApplicationC> const& application, MixedLogIteratorC& iterator,
+  void selectByApplication(d_RefC<ApplicationC> application, MixedLogIteratorC& iterator,
                            bool returnFreeCodesLast, SortorderEnumT sortOrder,
                            bool includeLogDeletedPoints, DbAbortTesterI* tester) const;
 

@@ -82,17 +82,17 @@ TechnicalPointC::~TechnicalPointC() = default;
 void TechnicalPointC::setAbstractPoint(d_RefC<AbstractPointC> const& abstractPoint) {
   checkDatabase(abstractPoint);
   mark_modified();
-  const bool carriesItsNumber =
+  const d_RefC<AbstractPointC> former = std::exchange(abstractPoint_, abstractPoint);
+  const bool carriedItsNumber =
       getObjectId().isStored() &&
-      abstractPoint_.getObjectId().getUniqueId() == getObjectId().getUniqueId();
-  if (carriesItsNumber && !(abstractPoint == abstractPoint_)) {
+      former.getObjectId().getUniqueId() == getObjectId().getUniqueId();
+  if (carriedItsNumber && !(abstractPoint_ == former)) {
     isAbstractPointMoved_ = true;
-    previousAbstractPoint_ = abstractPoint_;
-  } else if (isAbstractPointMoved_ && abstractPoint == previousAbstractPoint_) {  // it is back
+    previousAbstractPoint_ = former;
+  } else if (isAbstractPointMoved_ && abstractPoint_ == previousAbstractPoint_) {  // it is back
     isAbstractPointMoved_ = false;
     previousAbstractPoint_.clear();
   }
-  abstractPoint_ = abstractPoint;
 }
 
 void TechnicalPointC::setPosition(PositionC const& position) {
