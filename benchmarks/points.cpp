@@ -1,6 +1,7 @@
 // Survey points beside SQLite: the same points with three indexes and an R*Tree.
 #include <surveyjob/storage.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -67,18 +68,24 @@ private:
 class Job {
 public:
   Job(const std::string& name, KV7_SECLEVEL level) : path_(benchmarkDirectory() + name) {
-    KV7_PROJECT project;
-    std::strncpy(project.name, name.c_str(), sizeof project.name - 1);
+    std::strncpy(project_.name, name.c_str(), sizeof project_.name - 1);
     check(KV7_Init(INIT_MODE::Normal) == KV7_OK &&
               KV7_SetWorkDB(benchmarkDirectory().c_str()) == KV7_OK &&
-              KV7_Create(project) == KV7_OK &&
-              KV7_Open(project, handle, KV7_OPENMODE::Exclusive) == KV7_OK &&
+              KV7_Create(project_) == KV7_OK &&
+              KV7_Open(project_, handle, KV7_OPENMODE::Exclusive) == KV7_OK &&
               KV7_SetSecurityLevel(handle, level) == KV7_OK,
           "a job cannot be made");
   }
 
   void add(KV7_PNTCOORD point) {
     check(KV7_Add(handle, point, nullptr, nullptr) == KV7_OK, "a point cannot be added");
+  }
+  void move(KV7_COORD coord) {
+    check(KV7_Update(handle, coord, nullptr, nullptr) == KV7_OK, "a point cannot be moved");
+  }
+  void find(KV7_PNTCOORD& point) {
+    check(KV7_Find(handle, point, state, KV7_KEYTYPE::PointId, KV7_COMPTYPE::Equal, 0) == KV7_OK,
+          "a point is not found");
   }
   bool next(KV7_PNTCOORD& point, KV7_SEQUENCE sequence) {
     return KV7_Read(handle, point, state, sequence, 0) == KV7_OK;
@@ -102,6 +109,11 @@ public:
     return count;
   }
   void close() { check(KV7_Close(handle) == KV7_OK, "the job cannot be closed"); }
+  void openAgain() {
+    state = {};
+    check(KV7_Open(project_, handle, KV7_OPENMODE::Exclusive) == KV7_OK,
+          "the job cannot be opened");
+  }
   double size() const {
     double bytes = 0;
     for (const char* extension : {".X01", ".X22"}) {
@@ -117,6 +129,7 @@ public:
 
 private:
   std::string path_;
+  KV7_PROJECT project_;
 };
 
 class Peer {
@@ -134,6 +147,8 @@ public:
                     "INSERT INTO points VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?,"
                     " ?, ?, ?)");
     place_.emplace(database, "INSERT INTO map VALUES (?1, ?2, ?2, ?3, ?3)");
+    move_.emplace(database, "UPDATE points SET x = ?2, y = ?3 WHERE id = ?1");
+    replace_.emplace(database, "UPDATE map SET x1 = ?2, x2 = ?2, y1 = ?3, y2 = ?3 WHERE id = ?1");
     walk_.emplace(database, "SELECT * FROM points ORDER BY name");
     find_.emplace(database, "SELECT * FROM points WHERE name = ?");
     area_.emplace(database,
@@ -150,6 +165,12 @@ public:
     insert_->run();
     place_->bind(number, c.X, c.Y);
     place_->run();
+  }
+  void move(const KV7_COORD& coord) {
+    for (Statement* statement : {&*move_, &*replace_}) {
+      statement->bind(coord.PntNum, coord.X, coord.Y);
+      statement->run();
+    }
   }
   bool next(KV7_PNTCOORD& point) { return take(*walk_, point); }
   bool find(const char (&id)[54], KV7_PNTCOORD& point) {
@@ -196,7 +217,7 @@ public:
   Sqlite database;
 
 private:
-  std::optional<Statement> insert_, place_, walk_, find_, area_;
+  std::optional<Statement> insert_, place_, move_, replace_, walk_, find_, area_;
 };
 
 /// The rows are printed when all is measured: what is written last belongs to the first one.
@@ -232,22 +253,24 @@ void compare(int count, const std::string& amount) {
 
   constexpr int searches = 100'000;
   std::mt19937 random(2);
+  const auto any = [&] { return static_cast<int>(random() % static_cast<unsigned>(count)); };
   std::vector<int> wanted(searches);
-  for (int& each : wanted) {
-    each = static_cast<int>(random() % static_cast<unsigned>(count));
-  }
-  const Pair find = nanosecondsSideBySide(
-      searches, together,
-      [&](int i) {
-        point = survey.point(wanted[static_cast<std::size_t>(i)]);
-        check(KV7_Find(job.handle, point, job.state, KV7_KEYTYPE::PointId, KV7_COMPTYPE::Equal,
-                       0) == KV7_OK,
-              "a point is not found");
-      },
-      [&](int i) {
-        point = survey.point(wanted[static_cast<std::size_t>(i)]);
-        check(peer.find(point.info.PointID, peerPoint), "the peer finds no point");
-      });
+  std::ranges::generate(wanted, any);
+  const auto search = [&](int calls) {
+    return nanosecondsSideBySide(
+        calls, together,
+        [&](int i) {
+          point = survey.point(wanted[static_cast<std::size_t>(i)]);
+          job.find(point);
+        },
+        [&](int i) {
+          point = survey.point(wanted[static_cast<std::size_t>(i)]);
+          check(peer.find(point.info.PointID, peerPoint), "the peer finds no point");
+        });
+  };
+  const Pair find = search(searches);
+  std::ranges::generate(wanted, any);
+  const Pair findAgain = search(searches);
 
   const double width = survey.areaWidth();
   std::vector<std::pair<double, double>> corners;
@@ -265,14 +288,41 @@ void compare(int count, const std::string& amount) {
       [&](int i) { peerHits += countIn(peer, i); });
   check(std::labs(ourHits - peerHits) <= areas, "the maps differ");  // the peer rounds its places
 
+  const auto moved = [&](int i) {
+    KV7_COORD coord = survey.point(wanted[static_cast<std::size_t>(i)]).coord;
+    coord.PntNum = coord.APntNum =
+        static_cast<std::uint32_t>(wanted[static_cast<std::size_t>(i)] + 1);
+    coord.X += 0.5;
+    coord.Y -= 0.25;
+    return coord;
+  };
+  const Pair move = nanosecondsSideBySide(
+      20 * together, together, [&](int i) { job.move(moved(i)); },
+      [&](int i) {
+        if (i % together == 0) {
+          peer.database.run("BEGIN");
+        }
+        peer.move(moved(i));
+        if ((i + 1) % together == 0) {
+          peer.database.run("COMMIT");
+        }
+      });
+
   add.ours += nanosecondsEach(1, [&](int) { job.close(); }) / count;
   add.peer += nanosecondsEach(1, [&](int) { peer.close(); }) / count;
+  job.openAgain();
+  peer.database.run("PRAGMA shrink_memory");  // it forgets all pages, too
+  const Pair findCold = search(20 * together);
+  job.close();
   const auto print = [&](const char* task, Pair each, double unit, const char* unitName) {
     printRow(amount + " points: " + task, each.ours / unit, each.peer / unit, unitName);
   };
   print("add one, 1,000 a commit", add, 1000, "us");
   print("go on to the next one by id", walk, 1000, "us");
   print("find one by id", find, 1000, "us");
+  print("find one by id, job just opened", findCold, 1000, "us");
+  print("find one by id, warm", findAgain, 1000, "us");
+  print("move one, 1,000 a commit", move, 1000, "us");
   print("read the 1,000 in a rectangle", area, 1000, "us");
   print("room for one", {job.size() / count, peer.size() / count}, 1, "bytes");
 }

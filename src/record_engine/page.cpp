@@ -17,6 +17,7 @@ void Page::clear(std::uint16_t level) {
   setNext(noPage);
   setPrevious(noPage);
   store(bytes + 12, level);
+  starts_[0] = entriesAt;
   setCount(0);
 }
 

@@ -79,18 +79,24 @@ public:
   /// Moves the entries from `at` on to the end of another page.
   void moveTail(int at, Page& to);
 
+  /// Lets the processor load all of it at once. A search would wait for each part that it looks at.
+  void preload() const {
+    for (std::size_t i = 0; i < pageSize; i += 64) {
+      __builtin_prefetch(bytes + i);
+    }
+  }
   /// Finds the entries of a page that was read. False: it is damaged.
   bool accept(const KeyRules& rules);
   /// Finds the entries of a page that was accepted before.
   void locate();
 
-  alignas(8) std::uint8_t bytes[pageSize + longestEntry + 3] = {};
+  alignas(8) std::uint8_t bytes[pageSize + longestEntry + 3];
 
 private:
   void setCount(int count);
 
   int count_ = 0;
-  std::uint16_t starts_[180] = {entriesAt};  // of each entry; behind them the end of the last one
+  std::uint16_t starts_[180];  // of each entry; behind them the end of the last one
 };
 
 }  // namespace surveyjob::engine

@@ -1,5 +1,9 @@
 #include "record_engine/page_cache.h"
 
+#include <sys/mman.h>
+
+#include <new>
+
 #include "record_engine/pages.h"
 
 namespace surveyjob::engine {
@@ -33,7 +37,8 @@ void PageCache::unlist(Page* page) {
 bool PageCache::takeOldest() {
   for (std::size_t i = listed_; i != 0; --i) {
     Page* page = ring_.newer;
-    if (page->lastUse > page->listed) {
+    // The operation that has read a page uses it several times: that counts once.
+    if (page->lastUse > page->listed + heldUses) {
       unlist(page);
       list(page);
     } else if (page->lastUse + heldUses < clock_) {
@@ -54,10 +59,19 @@ Page* PageCache::acquire() {
     unused_ = page->older;
     page->older = nullptr;
   } else {
-    page = new Page;
+    page = makePage();
   }
   ++inUse_;
   return page;
+}
+
+Page* PageCache::makePage() {
+  if (made_ == pagesInBlock) {
+    blocks_.push_back(std::make_unique_for_overwrite<Block>());
+    (void)::madvise(blocks_.back().get(), blockSize, MADV_HUGEPAGE);
+    made_ = 0;
+  }
+  return new (blocks_.back()->bytes + made_++ * sizeof(Page)) Page;
 }
 
 void PageCache::release(Page* page) {
@@ -73,10 +87,10 @@ void PageCache::release(Page* page) {
 }
 
 void PageCache::freeMemory() {
-  while (unused_ != nullptr) {
-    Page* next = unused_->older;
-    delete unused_;
-    unused_ = next;
+  if (inUse_ == 0) {
+    unused_ = nullptr;
+    blocks_.clear();
+    made_ = pagesInBlock;
   }
 }
 

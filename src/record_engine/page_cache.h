@@ -4,6 +4,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
+#include <vector>
 
 #include "record_engine/page.h"
 
@@ -28,7 +30,7 @@ public:
 
   /// How many belong to open files.
   std::size_t inUse() const { return inUse_; }
-  /// Frees the memory of what belongs to nobody.
+  /// Frees the memory, unless some of it belongs to open files.
   void freeMemory();
 
 private:
@@ -37,10 +39,20 @@ private:
   // Whoever works on pages holds pointers to the last few that it asked for.
   static constexpr std::uint64_t heldUses = 256;
 
+  // The system maps one with a single fault.
+  static constexpr std::size_t blockSize = std::size_t{2} << 20;
+  struct alignas(blockSize) Block {
+    std::byte bytes[blockSize];
+  };
+  static constexpr std::size_t pagesInBlock = blockSize / sizeof(Page);
+
   bool takeOldest();
+  Page* makePage();
 
   Page ring_;  // listed pages between its `older` (the newest) and its `newer` (the oldest)
   Page* unused_ = nullptr;
+  std::vector<std::unique_ptr<Block>> blocks_;  // with all pages
+  std::size_t made_ = pagesInBlock;             // in the last block
   std::size_t listed_ = 0;
   std::size_t inUse_ = 0;
   std::uint64_t clock_ = 0;

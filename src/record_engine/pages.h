@@ -3,8 +3,8 @@
 // An operation changes pages and header in memory only. Savepoints take its changes back; the end
 // of the outermost one writes them (write_out.cpp) in this order:
 //
-//   1  growth: zero pages behind the last page
-//   2  the list: the header and all changed pages, behind the last page (change_list.h)
+//   1  growth: zero pages behind the last page; new pages in great number as they are
+//   2  the list: the header and all other changed pages, behind the last page (change_list.h)
 //   3  flush. The operation is done: whoever finds the list puts it in place
 //   4  the pages in their places
 //   5  the header
@@ -143,8 +143,9 @@ private:
   void settle();
   Status write(std::vector<Page*> pages);
   bool putOut(const std::vector<Page*>& pages);
+  void letGo(const std::vector<Page*>& pages);
   Status writeMarked(const std::vector<Page*>& pages);
-  bool grow();
+  bool grow(const std::vector<Page*>& fresh = {});
   bool writeInPlace(const std::vector<Page*>& pages);
   void repair(std::uint64_t listPlace);
   bool readHeader(Header& header);

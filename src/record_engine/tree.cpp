@@ -128,6 +128,7 @@ Spot Tree::descend(const Bound& bound) {
     }
     path_[level] = page->number;
     page = &pages_.at(page->child(at));
+    page->preload();
   }
 }
 

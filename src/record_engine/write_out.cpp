@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <span>
 
 #include "record_engine/change_list.h"
 #include "record_engine/pages.h"
@@ -152,7 +153,15 @@ Status Pages::write(std::vector<Page*> pages) {
   if (securityLevel == 4) {
     return writeMarked(pages);
   }
-  if (!grow()) {
+  // New pages in great number go to their places at once: nothing names them before the list does.
+  std::vector<Page*> fresh;
+  if (pages.size() * pageSize > listPlaceSize) {
+    const auto first =
+        std::ranges::lower_bound(pages, inFile_[Header::nextFreshPage], {}, &Page::number);
+    fresh.assign(first, pages.end());
+    pages.erase(first, pages.end());
+  }
+  if (!grow(fresh)) {
     repair(0);
     return Status::writeFailed;
   }
@@ -171,7 +180,7 @@ Status Pages::write(std::vector<Page*> pages) {
     return Status::writeFailed;
   }
   // What is written over, or not reached from this list, must not be needed any more.
-  if ((isLong || !hasList(file_, pageCount, count - 1)) && !ok(file_.flush())) {
+  if ((isLong || !fresh.empty() || !hasList(file_, pageCount, count - 1)) && !ok(file_.flush())) {
     repair(0);
     // The system may take the header for written now. If the lists have moved, only it tells where.
     refuses_ |= !ok(file_.write(0, inFile_.bytes, Header::size)) || !ok(file_.flush());
@@ -194,6 +203,7 @@ Status Pages::write(std::vector<Page*> pages) {
   if (!putOut(pages)) {
     repair(0);
   }
+  letGo(fresh);
   return Status::ok;
 }
 
@@ -202,19 +212,24 @@ bool Pages::putOut(const std::vector<Page*>& pages) {
   inFile_ = header;
   seenCount_ = header[Header::updateCount];
   const bool isOut = writeInPlace(pages) && ok(file_.write(0, header.bytes, Header::size));
+  letGo(pages);
+  return isOut;
+}
+
+// What is written the cache may give up again.
+void Pages::letGo(const std::vector<Page*>& pages) {
   for (Page* page : pages) {
     if (page->dirty) {
       page->dirty = false;
       cache_.list(page);
     }
   }
-  return isOut;
 }
 
-// Neighbours go out together.
+// Neighbours go out together. What was written in large pieces the system also reads faster.
 bool Pages::writeInPlace(const std::vector<Page*>& pages) {
-  constexpr std::size_t most = 64;
-  std::uint8_t together[most * pageSize];
+  constexpr std::size_t most = 4096;
+  static std::uint8_t together[most * pageSize];
   for (std::size_t i = 0; i < pages.size();) {
     std::size_t run = 1;
     while (run < most && i + run < pages.size() &&
@@ -236,21 +251,24 @@ bool Pages::writeInPlace(const std::vector<Page*>& pages) {
   return true;
 }
 
-// Writes the new pages at the end. When they reach the places of the lists, these move: then
-// nothing may be left that needs a list, and the header must tell the new place.
-bool Pages::grow() {
+// Writes the new pages at the end: those given, and zeros behind them. When they reach the places
+// of the lists, these move: then nothing may be left that needs a list, and the header must tell
+// the new place.
+bool Pages::grow(const std::vector<Page*>& fresh) {
   const std::uint32_t oldCount = inFile_[Header::pageCount];
   const std::uint32_t newCount = header[Header::pageCount];
   if (newCount <= oldCount) {
-    return true;
+    return writeInPlace(fresh);
   }
   const bool moves = listPlace(oldCount, 0) != listPlace(newCount, 0);
-  if (moves && !ok(file_.flush())) {
+  if ((moves && !ok(file_.flush())) || !writeInPlace(fresh)) {
     return false;
   }
+  const std::uint32_t first =
+      fresh.empty() ? oldCount : std::max(oldCount, fresh.back()->number + 1);
   static constexpr std::size_t most = 64 * pageSize;
   static constexpr std::uint8_t zeros[most] = {};
-  for (std::uint64_t at = pageOffset(oldCount), end = pageOffset(newCount); at < end;) {
+  for (std::uint64_t at = pageOffset(first), end = pageOffset(newCount); at < end;) {
     const std::size_t size = std::min<std::uint64_t>(end - at, most);
     if (!ok(file_.write(at, zeros, size))) {
       return false;
@@ -287,10 +305,7 @@ Status Pages::writeMarked(const std::vector<Page*>& pages) {
   }
   inFile_ = header;
   seenCount_ = header[Header::updateCount];
-  for (Page* page : pages) {
-    page->dirty = false;
-    cache_.list(page);
-  }
+  letGo(pages);
   return Status::ok;
 }
 

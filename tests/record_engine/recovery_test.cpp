@@ -168,6 +168,10 @@ bool takesPages(const Step& step) {
 constexpr std::size_t longList = 31;
 
 const Kind allKinds[] = {
+    {"more new pages than the list has",
+     [](const Step& step) {
+       return step.after[Header::nextFreshPage] - step.before[Header::nextFreshPage] > step.pages;
+     }},
     {"insert",
      [](const Step& step) { return step.operation.kind == Operation::add && !takesPages(step); }},
     {"rewrite with changed keys, on several leaves",
@@ -234,7 +238,7 @@ TEST_P(Prefixes, OfAnOperationLeaveTheStateBeforeOrAfter) {
     // After a while large records bring the file near the places of the lists.
     const bool fill = i > 150 && before[Header::nextFreshPage] < 225;
     const Operation operation =
-        fill         ? addTo(state, {someText(random, 8, 8), 0, 0, "", std::string(20'000, 'x')})
+        fill         ? addTo(state, {someText(random, 8, 8), 0, 0, "", std::string(30'000, 'x')})
         : i % 40 < 2 ? severalOperations(random, state, 60)
                      : nextOperation(random, state);
     ASSERT_EQ(apply(file, operation), Status::ok);

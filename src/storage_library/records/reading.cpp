@@ -30,8 +30,10 @@ Status fetch(Job& job, const RecordClass& row, bool withParts, StoredRecord& rec
 }
 
 /// Goes to the record that the sequence asks for.
+Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const IDX_KEY* border);
+
 Status position(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
-                KV7_SEQUENCE sequence) {
+                KV7_SEQUENCE sequence, const IDX_KEY* border) {
   IDX_FILE& file = job.file(row);
   if (state) {
     // A record that is gone leaves a gap, from which the next step goes on.
@@ -50,7 +52,35 @@ Status position(Job& job, const RecordClass& row, const void* last, const KV7_IT
                : sequence == KV7_SEQUENCE::Previous ? KV7_SEQUENCE::Last
                                                     : sequence;
   }
-  return KV7_StepByIndex(job, row, sequence);
+  return stepWithin(job, row, sequence, border);
+}
+
+EngineStatus findBorder(IDX_FILE& file, int index, const IDX_KEY& border, KV7_SEQUENCE sequence) {
+  if (sequence == KV7_SEQUENCE::First) {
+    return IDX_Find(file, index, border.bytes, 'N', IDX_COMPARE::equal);
+  }
+  return succeeded(IDX_Find(file, index, border.bytes, 'N', IDX_COMPARE::greater))
+             ? IDX_Step(file, index, IDX_MOVE::previous)
+             : IDX_Step(file, index, IDX_MOVE::last);
+}
+
+Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const IDX_KEY* border) {
+  IDX_FILE& file = job.file(row);
+  const int index = job.currentIndex(row.id);
+  const bool isAtEnd = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
+  const auto move = static_cast<IDX_MOVE>(onwards(sequence));
+  EngineStatus status = isAtEnd && border ? findBorder(file, index, *border, sequence)
+                        : isAtEnd && isOrderedByClass(row, index)
+                            ? findEnd(file, row, sequence)
+                            : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
+  while (succeeded(status) && !standsOnClass(job, row)) {
+    if (isOrderedByClass(row, index) ||
+        (border && !IDX_StandsOnKey(file, index, border->bytes))) {
+      return Status::notFound;
+    }
+    status = IDX_Step(file, index, move);
+  }
+  return status == EngineStatus::ok ? Status::ok : Status::notFound;
 }
 
 }  // namespace
@@ -73,7 +103,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   if (file.mode() != 'E') {
     reading.emplace(file);
   }
-  if (position(job, row, last, state, sequence) != Status::ok) {
+  if (position(job, row, last, state, sequence, key) != Status::ok) {
     return Status::noMoreRecords;
   }
   const RecordFilters& filters = filtersOf(job);
@@ -106,7 +136,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
     }
     // A damaged record must not hide those behind it.
     if (sequence == KV7_SEQUENCE::Current ||
-        KV7_StepByIndex(job, row, onwards(sequence)) != Status::ok) {
+        stepWithin(job, row, onwards(sequence), key) != Status::ok) {
       break;
     }
   }
@@ -151,18 +181,5 @@ Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
 }  // namespace surveyjob::storage
 
 Status KV7_StepByIndex(Job& job, const RecordClass& row, KV7_SEQUENCE sequence) {
-  IDX_FILE& file = job.file(row);
-  const int index = job.currentIndex(row.id);
-  const bool isAtEnd = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
-  const auto move = static_cast<IDX_MOVE>(onwards(sequence));
-  EngineStatus status = isAtEnd && isOrderedByClass(row, index)
-                            ? findEnd(file, row, sequence)
-                            : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
-  while (succeeded(status) && !standsOnClass(job, row)) {
-    if (isOrderedByClass(row, index)) {
-      return Status::notFound;
-    }
-    status = IDX_Step(file, index, move);
-  }
-  return status == EngineStatus::ok ? Status::ok : Status::notFound;
+  return stepWithin(job, row, sequence, nullptr);
 }
