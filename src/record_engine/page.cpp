@@ -87,14 +87,16 @@ bool Page::accept(const KeyRules& rules) {
   return load<std::int16_t>(bytes + 16) == free();
 }
 
-void Page::locate() {
-  count_ = load<std::int16_t>(bytes + 14);
+void Page::restore(const std::uint8_t* before) {
+  count_ = load<std::int16_t>(before + 14);
   int at = entriesAt;
   for (int i = 0; i < count_; ++i) {
     starts_[i] = static_cast<std::uint16_t>(at);
-    at += bytes[at] + 1;
+    at += before[at] + 1;
   }
   starts_[count_] = static_cast<std::uint16_t>(at);
+  std::memcpy(bytes, before, used());
+  std::memset(bytes + used(), 0, sizeof bytes - used());
 }
 
 }  // namespace surveyjob::engine

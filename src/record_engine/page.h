@@ -62,6 +62,8 @@ public:
   std::int32_t previous() const { return load<std::int32_t>(bytes + 8); }
   std::uint16_t level() const { return load<std::uint16_t>(bytes + 12); }
   int count() const { return count_; }
+  /// Behind so many bytes it has only zeros.
+  std::size_t used() const { return starts_[count_]; }
   int free() const { return capacity + entriesAt - starts_[count_]; }
   void setLeftmost(std::uint32_t page) { store(bytes, page); }
   void setNext(std::int32_t page) { store(bytes + 4, page); }
@@ -87,8 +89,8 @@ public:
   }
   /// Finds the entries of a page that was read. False: it is damaged.
   bool accept(const KeyRules& rules);
-  /// Finds the entries of a page that was accepted before.
-  void locate();
+  /// Takes the used bytes that it had before.
+  void restore(const std::uint8_t* before);
 
   alignas(8) std::uint8_t bytes[pageSize + longestEntry + 3];
 

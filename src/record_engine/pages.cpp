@@ -130,7 +130,7 @@ void Pages::save(Page& page, bool fresh) {
       copy = std::move(spareCopies_.back());
       spareCopies_.pop_back();
     }
-    std::memcpy(copy.get(), page.bytes, pageSize);
+    std::memcpy(copy.get(), page.bytes, page.used());
   }
   saved_.push_back({&page, page.savepoint, fresh, page.dirty, std::move(copy)});
   page.savepoint = savepoints_[depth_ - 1].serial;
@@ -191,7 +191,10 @@ void Pages::begin() {
   if (savepoints_.size() == depth_) {
     savepoints_.emplace_back();
   }
-  savepoints_[depth_++] = {++serial_, saved_.size(), header};
+  Savepoint& savepoint = savepoints_[depth_++];
+  savepoint.serial = ++serial_;
+  savepoint.begin = saved_.size();
+  savepoint.header = header;
 }
 
 void Pages::keep() {
@@ -226,9 +229,7 @@ void Pages::takeBack() {
     if (saved.fresh) {
       forget(page);
     } else {
-      std::memcpy(page.bytes, saved.copy.get(), pageSize);
-      std::memset(page.bytes + pageSize, 0, sizeof page.bytes - pageSize);
-      page.locate();
+      page.restore(saved.copy.get());
       page.savepoint = saved.before;
       if (!saved.wasDirty) {
         page.dirty = false;

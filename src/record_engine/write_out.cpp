@@ -39,8 +39,8 @@ bool Pages::collect(std::vector<Page*>& changed) {
   changed.reserve(saved_.size() + waiting_.size());
   const bool waits = alone && securityLevel == 0;
   for (const Saved& saved : saved_) {
-    const bool same =
-        !waits && !saved.fresh && std::memcmp(saved.copy.get(), saved.page->bytes, pageSize) == 0;
+    const bool same = !waits && !saved.fresh &&
+                      std::memcmp(saved.copy.get(), saved.page->bytes, saved.page->used()) == 0;
     if (!saved.wasDirty && !same) {
       changed.push_back(saved.page);
     }
