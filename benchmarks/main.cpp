@@ -56,7 +56,7 @@ int main(int argc, char** argv) {
     }
   }
   std::string path = platform::temporaryDirectory() + "surveyjob-benchmark-XXXXXX";
-  if (::mkdtemp(path.data()) == nullptr) {
+  if (!::mkdtemp(path.data())) {
     std::fprintf(stderr, "no temporary directory\n");
     return 1;
   }

@@ -439,7 +439,7 @@ int main(int count, char** arguments) {
   const bool isGiven = count > 1;
   std::string folder = isGiven ? files::absolute(arguments[1])
                                : files::temp_directory_path() / "surveyjob-example-XXXXXX";
-  if (!isGiven && ::mkdtemp(folder.data()) == nullptr) {
+  if (!isGiven && !::mkdtemp(folder.data())) {
     std::fprintf(stderr, "no temporary folder\n");
     return 1;
   }

@@ -1,7 +1,6 @@
 // Coordinate conversion: ellipsoids, projections and their parameter sets, and the converter that
 // brings a position from one coordinate system into another. Lengths are metres, angles radians.
-#ifndef SURVEYJOB_CONVERTER_H
-#define SURVEYJOB_CONVERTER_H
+#pragma once
 
 #include <cstdint>
 #include <memory>
@@ -19,8 +18,8 @@ class PositionC;
 
 namespace CVT {
 
-// Parameter sets of projections and transformations: metres and radians. Records, persistent
-// objects and the converter share them; without initialisers, so that a record can hold a union.
+/// Parameter sets of projections and transformations: metres and radians. Records, persistent
+/// objects and the converter share them; without initialisers, so that a record can hold a union.
 struct UndefinedPrjT {};
 struct TransverseMercatorPrjT {
   double FalseE, FalseN, Phi0, Lambda0, Scale0, ZoneWidth;
@@ -157,8 +156,8 @@ private:
   std::uint32_t modelKind_ = 0;
 };
 
-// One class for each projection set: it holds the set, all 0 but Rectify, for the projection to
-// copy.
+/// One class for each projection set: it holds the set, all 0 but Rectify, for the projection to
+/// copy.
 class ProjectionParamC {
 public:
   virtual ~ProjectionParamC();
@@ -405,8 +404,8 @@ private:
   ProjectionT parameters_;
 };
 
-// A coordinate system as a whole; keeps copies. What has not been set is null, a transformation
-// undefined.
+/// A coordinate system as a whole; keeps copies. What has not been set is null, a transformation
+/// undefined.
 class TransformationSetC {
 public:
   const EllipsoidC* GetReferenceEllipsoid() const { return ellipsoid_ ? &*ellipsoid_ : nullptr; }
@@ -444,8 +443,8 @@ public:
   void SetTransformationSet(const TransformationSetC& set);
   const TransformationSetC& GetTransformationSet() const;
   const EllipsoidC* GetRefEllipsoid() const;  // null without one
-  // The result is the source with converted ordinates and the target as its system. What can't be
-  // converted raises ConversionErrorC with a clear text; the result is then unchanged.
+  /// The result is the source with converted ordinates and the target as its system. What can't be
+  /// converted raises ConversionErrorC with a clear text; the result is then unchanged.
   void Convert2(SDI::PositionC source, const SDI::CoordinateReferenceSystemC& target,
                 SDI::PositionC& result);
 
@@ -457,5 +456,3 @@ private:
 }  // namespace CVT
 
 #pragma GCC visibility pop
-
-#endif

@@ -1,6 +1,5 @@
 // The way into job databases.
-#ifndef SURVEYJOB_DATABASE_H
-#define SURVEYJOB_DATABASE_H
+#pragma once
 
 #include <surveyjob/errors.h>
 #include <surveyjob/types.h>
@@ -11,14 +10,14 @@
 
 namespace ODM {
 
-// What the library as a whole offers.
+/// What the library as a whole offers.
 class OOMosdaC {
 public:
   OOMosdaC() = delete;
 
-  // Makes the storage available to new connections; needed after a clean-up only.
+  /// Makes the storage available to new connections; needed after a clean-up only.
   static void init();
-  // Lets go of everything that the library keeps for the whole process.
+  /// Lets go of everything that the library keeps for the whole process.
   static void cleanUp();
   static std::uint32_t getVersion();
 };
@@ -26,5 +25,3 @@ public:
 }  // namespace ODM
 
 #pragma GCC visibility pop
-
-#endif

@@ -1,7 +1,6 @@
 // The errors of the object interface. Every failure is thrown as one of these classes; the number
 // says what went wrong, the message begins with its description.
-#ifndef SURVEYJOB_ERRORS_H
-#define SURVEYJOB_ERRORS_H
+#pragma once
 
 #include <cstdint>
 #include <exception>
@@ -11,25 +10,25 @@
 
 namespace ODM {
 
-// Kinds below 20000 are failures of the system, those from 20000 on logical errors, from 30000 on
-// errors at run time, from 40000 on violated constraints of a database.
+/// Kinds below 20000 are failures of the system, those from 20000 on logical errors, from 30000 on
+/// errors at run time, from 40000 on violated constraints of a database.
 class DbErrorC : public std::exception {
 public:
   DbErrorC();
   explicit DbErrorC(std::uint32_t kind);
-  DbErrorC(DbErrorC const&);
-  DbErrorC& operator=(DbErrorC const&);
+  DbErrorC(const DbErrorC&);
+  DbErrorC& operator=(const DbErrorC&);
   ~DbErrorC() override;
 
   std::uint32_t GetKind() const { return kind_; }
-  // The message becomes the description of the kind, without any details.
+  /// The message becomes the description of the kind, without any details.
   void set_kind(std::uint32_t kind);
-  char const* what() const noexcept override { return message_.c_str(); }
+  const char* what() const noexcept override { return message_.c_str(); }
 
-  // Appends to the message.
-  DbErrorC& operator<<(char const* text);
+  /// Appends to the message.
+  DbErrorC& operator<<(const char* text);
   DbErrorC& operator<<(std::string text);
-  DbErrorC& operator<<(DbErrorC const& other);
+  DbErrorC& operator<<(const DbErrorC& other);
   DbErrorC& operator<<(char character);
   DbErrorC& operator<<(short number);
   DbErrorC& operator<<(unsigned short number);
@@ -37,23 +36,23 @@ public:
   DbErrorC& operator<<(std::uint32_t number);
   DbErrorC& operator<<(float number);
   DbErrorC& operator<<(double number);
-  // Appends where and why it happened; what is null or empty is left out.
-  void appendToErrorString(char const* text, char const* function, char const* file,
+  /// Appends where and why it happened; what is null or empty is left out.
+  void appendToErrorString(const char* text, const char* function, const char* file,
                            std::uint32_t line);
-  void appendToErrorString(std::string const& text, char const* function, char const* file,
+  void appendToErrorString(const std::string& text, const char* function, const char* file,
                            std::uint32_t line);
 
-  // Throws the class that belongs to the kind.
-  [[noreturn]] static void throwSpecializedError(std::uint32_t kind, char const* text,
-                                                 char const* function, char const* file,
+  /// Throws the class that belongs to the kind.
+  [[noreturn]] static void throwSpecializedError(std::uint32_t kind, const char* text,
+                                                 const char* function, const char* file,
                                                  std::uint32_t line);
-  [[noreturn]] static void throwSpecializedError(std::uint32_t kind, std::string const& text,
-                                                 char const* function, char const* file,
+  [[noreturn]] static void throwSpecializedError(std::uint32_t kind, const std::string& text,
+                                                 const char* function, const char* file,
                                                  std::uint32_t line);
 
 protected:
-  // Null for a kind without description.
-  static char const* findDescription(std::uint32_t kind);
+  /// Null for a kind without description.
+  static const char* findDescription(std::uint32_t kind);
 
 private:
   std::uint32_t kind_;
@@ -63,33 +62,31 @@ private:
 class SystemErrorC : public DbErrorC {
 public:
   explicit SystemErrorC(std::uint32_t kind) : DbErrorC(kind) {}
-  SystemErrorC(SystemErrorC const&) = default;
+  SystemErrorC(const SystemErrorC&) = default;
   ~SystemErrorC() override;
 };
 
 class LogicalErrorC : public DbErrorC {
 public:
   explicit LogicalErrorC(std::uint32_t kind) : DbErrorC(kind) {}
-  LogicalErrorC(LogicalErrorC const&) = default;
+  LogicalErrorC(const LogicalErrorC&) = default;
   ~LogicalErrorC() override;
 };
 
 class RuntimeErrorC : public DbErrorC {
 public:
   explicit RuntimeErrorC(std::uint32_t kind) : DbErrorC(kind) {}
-  RuntimeErrorC(RuntimeErrorC const&) = default;
+  RuntimeErrorC(const RuntimeErrorC&) = default;
   ~RuntimeErrorC() override;
 };
 
 class ConstraintErrorC : public DbErrorC {
 public:
   explicit ConstraintErrorC(std::uint32_t kind) : DbErrorC(kind) {}
-  ConstraintErrorC(ConstraintErrorC const&) = default;
+  ConstraintErrorC(const ConstraintErrorC&) = default;
   ~ConstraintErrorC() override;
 };
 
 }  // namespace ODM
 
 #pragma GCC visibility pop
-
-#endif

@@ -4,8 +4,7 @@
 // x points east (or is a longitude), y north (a latitude): metres or radians. Results of 0 or more
 // are success. Nothing here throws, except that making or copying an object may raise
 // std::bad_alloc.
-#ifndef SURVEYJOB_GEOMETRY_H
-#define SURVEYJOB_GEOMETRY_H
+#pragma once
 
 #include <array>
 #include <atomic>
@@ -205,7 +204,7 @@ protected:
 
 class EnvelopeC {  // a value, empty at first; coordinates that are not known do not enter it
 public:
-  // Two corners in any order. What an empty envelope gives back is not known.
+  /// Two corners in any order. What an empty envelope gives back is not known.
   void GetXYCoords(double& x1, double& y1, double& x2, double& y2) const;
   void SetXYCoords(double x1, double y1, double x2, double y2);
   void Extend(double x, double y);
@@ -260,7 +259,7 @@ protected:
   using GeometryBaseC::GeometryBaseC;
 
 private:
-  // What follows the header that all geometries share. Reading changes nothing when it fails.
+  /// What follows the header that all geometries share. Reading changes nothing when it fails.
   virtual bool hasHeights() const;
   virtual void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const;
   virtual bool readBody(surveyjob::geometry::ByteReader& reader, bool heights);
@@ -293,13 +292,13 @@ public:
   Point3DC(double x, double y, double z);
   VertexC& GetVertex() { return vertex_; }
   const VertexC& GetVertex() const { return vertex_; }
-  // Coordinates only. Two are equal when they differ by at most 1e-12 times the larger of 1 and
-  // their magnitudes, or when neither is known.
+  /// Coordinates only. Two are equal when they differ by at most 1e-12 times the larger of 1 and
+  /// their magnitudes, or when neither is known.
   bool operator==(const Point3DC& other) const;
-  // Brings the point into the target's system and gives it that reference; id and height stay.
-  // With the same system and datum kind x and y stay too, otherwise they are converted. Failed: x
-  // or y is not known. NoConversion: there is no way between the two systems, or the height is
-  // known and the two height kinds differ, none of them 0. Both change nothing.
+  /// Brings the point into the target's system and gives it that reference; id and height stay.
+  /// With the same system and datum kind x and y stay too, otherwise they are converted. Failed: x
+  /// or y is not known. NoConversion: there is no way between the two systems, or the height is
+  /// known and the two height kinds differ, none of them 0. Both change nothing.
   ResultT Project(SpatialReferenceC* target, const GeoTransformationSetC& transformations);
   TypeT GetGeometryType() const override;
   ResultT GetEnvelope(EnvelopeC& envelope) const override;
@@ -359,14 +358,14 @@ private:
 
 class CircularArcC : public SegmentC {  // clockwise as on a map, x to the east and y to the north
 public:
-  // Three points on one line give a straight arc.
+  /// Three points on one line give a straight arc.
   ResultT Create(const Point3DC& from, const Point3DC& middle, const Point3DC& to);
-  // Failed when the distances of the centre differ by more than the tolerance. From a point to
-  // itself it is the full circle.
+  /// Failed when the distances of the centre differ by more than the tolerance. From a point to
+  /// itself it is the full circle.
   ResultT Create(const Point3DC& from, const Point3DC& to, const Point3DC& centre, bool clockwise,
                  double tolerance);
-  // The shorter arc. Failed when the ends are one point, or farther apart than the diameter (by
-  // more than 1e-9 of it).
+  /// The shorter arc. Failed when the ends are one point, or farther apart than the diameter (by
+  /// more than 1e-9 of it).
   ResultT Create(const Point3DC& from, const Point3DC& to, double radius, bool clockwise);
   std::int32_t GetOriginalFormat() const;         // 4 three points, 1 centre, 2 (also 3, 5) radius
   RefCountPtrC<Point3DC> GetMidPoint() const;     // format 4 only
@@ -413,8 +412,8 @@ class SegmentCollectionC {  // of a geometry with several paths or rings: over a
 public:
   std::uint32_t GetSegmentCount() const;
   ResultT GetSegment(std::uint32_t index, RefCountPtrC<SegmentC>& segment) const;
-  // In lines and areas a segment that starts where the last path ends continues it, unless that is
-  // a closed ring; any other begins a new one.
+  /// In lines and areas a segment that starts where the last path ends continues it, unless that is
+  /// a closed ring; any other begins a new one.
   ResultT AddSegment(const SegmentC& segment);
   ResultT InsertSegment(std::uint32_t index, const SegmentC& segment);  // before the one at index
   ResultT UpdateSegment(std::uint32_t index, const SegmentC& segment);
@@ -424,8 +423,8 @@ public:
   ResultT SaveSegments(StreamC& stream) const;    // inner rings included
   ResultT LoadSegments(StreamC& stream);          // after a failure all is as it was
   ResultT SaveSegments(SegmentsPartManagerC& manager) const;  // Failed when that has parts already
-  // An empty list takes the segments out of the manager's parts, all at once; another one stays as
-  // it is. So the geometry needs neither manager nor file afterwards.
+  /// An empty list takes the segments out of the manager's parts, all at once; another one stays as
+  /// it is. So the geometry needs neither manager nor file afterwards.
   ResultT SetSegmentsPartManager(SegmentsPartManagerC* manager);
 
 protected:
@@ -444,7 +443,7 @@ private:
   friend struct surveyjob::geometry::Access;
   virtual const GeometryBaseC& geometry() const = 0;  // the one that has these segments
   bool isPath() const;                                // or a ring
-  // The path or ring that has the segment of this number; the number becomes the one within it.
+  /// The path or ring that has the segment of this number; the number becomes the one within it.
   ResultT find(std::uint32_t& index, const SegmentCollectionC*& path) const;
   bool write(surveyjob::geometry::ByteWriter& writer) const;
   std::vector<RefCountPtrC<const SegmentC>> segments_;  // of a path or ring; shared by its copies
@@ -600,7 +599,7 @@ private:
   std::vector<std::byte> content_;
 };
 
-// Segments that are too many for a record, in parts of the object file.
+/// Segments that are too many for a record, in parts of the object file.
 class SegmentsPartManagerC : public RefCountC, public PersistStreamC {
 public:
   SegmentsPartManagerC();
@@ -655,8 +654,8 @@ public:
   void SetEnvelope(const EnvelopeC& envelope) { envelope_ = envelope; }
 };
 
-// Delivers once what the query meets and nobody touches meanwhile, never what has been removed. It
-// may outlive its tree and is then at its end.
+/// Delivers once what the query meets and nobody touches meanwhile, never what has been removed. It
+/// may outlive its tree and is then at its end.
 class QuadTreeIteratorC {
 public:
   QuadTreeIteratorC();
@@ -685,13 +684,13 @@ public:
   void SetSecurityLevel(std::uint32_t level);  // as for the file
   std::uint32_t GetNumObjectsPerNode(std::uint32_t types) const;
   void SetNumObjectsPerNode(std::uint32_t types, std::uint32_t count);  // when nodes are split
-  // By id, whatever the given coordinates. An object that is there already is moved, one that is
-  // not there counts as removed. NotFinite: a coordinate is infinite or not known.
+  /// By id, whatever the given coordinates. An object that is there already is moved, one that is
+  /// not there counts as removed. NotFinite: a coordinate is infinite or not known.
   ResultT AddObject(const QuadTreeObjectC& object);
   ResultT RemoveObject(const QuadTreeObjectC& object);
   ResultT UpdateObject(const QuadTreeObjectC& old, const QuadTreeObjectC& updated);
-  // types: 1 the points, otherwise a mask of rectangle types (30: all but 0 and 1). Edges belong to
-  // the envelope, an empty one restricts nothing. The second delivers by rising distance.
+  /// types: 1 the points, otherwise a mask of rectangle types (30: all but 0 and 1). Edges belong
+  /// to the envelope, an empty one restricts nothing. The second delivers by rising distance.
   ResultT QueryObjects(std::uint32_t types, const EnvelopeC& envelope, QuadTreeIteratorC& iterator);
   ResultT GetClosestObjects(std::uint32_t types, const EnvelopeC& envelope, const Point3DC& point,
                             QuadTreeIteratorC& iterator);
@@ -704,5 +703,3 @@ private:
 }  // namespace GMP
 
 #pragma GCC visibility pop
-
-#endif

@@ -79,7 +79,7 @@ struct KV7_PROJECT {
   std::uint32_t reserved{};
   KV7_RECTANGLE initialRectangleWGS84, initialRectangleLocal, initialRectangleLocal2;
   std::uint16_t semanticFailure{}, versionFailure{};  // why KV7_Open refused the project
-  // The library's own book-keeping.
+  /// The library's own book-keeping.
   double lastModificationTime{};
   std::uint8_t fileStates[50]{};
   std::uint32_t quadTreeHeaders[5]{};
@@ -113,8 +113,8 @@ struct KV7_COORD {
   char mdbLink[4]{};       // without a 0 byte when all four are used
   std::uint32_t status{};  // 1 deleted, 0x80000000 never the main coordinate
   std::uint8_t flags{};    // 2: the undulation is valid
-  // The lowest class of a point, 15 to 50, is that of its main coordinate. 35 ('#'): measured, and
-  // several of them may be compared (KV7_PNTFILTER::fullMainChoice); 50 ('2'): not on the map.
+  /// The lowest class of a point, 15 to 50, is that of its main coordinate. 35 ('#'): measured, and
+  /// several of them may be compared (KV7_PNTFILTER::fullMainChoice); 50 ('2'): not on the map.
   std::uint8_t coordinateClass{};
   std::uint8_t attribute2{};
   std::uint16_t averagingStatus{};  // stored: the low byte
@@ -616,7 +616,7 @@ public:
   static bool MapKV7GeoidModel2VYX(const KV7_GEOIDMODEL& record, CVT::GeoidModelC& model);
   static bool MapKV7LOCG2VYX(const KV7_LOCG& record, CVT::LOCGModelC& model);
 
-  // The parameters of each projection.
+  /// The parameters of each projection.
   static void mapTransverseMercatorParamFromStruct(const KV7_TMP& from,
                                                    CVT::TransverseMercatorPrjParamC* to);
   static void mapTransverseMercatorXXParamFromStruct(const KV7_TMP_XX& from,

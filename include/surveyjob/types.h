@@ -3,8 +3,7 @@
 // An enumeration is another name for a 32-bit number: the values named here have a meaning for the
 // library, every other one is stored and handed out unchanged. What belongs to a handle class
 // stands in a structure of its name and is found through the handle too: DbVectorC::BearingC.
-#ifndef SURVEYJOB_TYPES_H
-#define SURVEYJOB_TYPES_H
+#pragma once
 
 #include <cstdint>
 
@@ -14,14 +13,14 @@ namespace ODM {
 
 class DatabaseEventC;
 
-// Who may use a database while it is open: nobody; readers; readers and writers; its one opener.
+/// Who may use a database while it is open: nobody; readers; readers and writers; its one opener.
 using AccessStatusEnumT = std::uint32_t;
 enum : AccessStatusEnumT { AS_Not_Open, AS_Read_Only, AS_Read_Write, AS_Exclusive };
 
 using SortorderEnumT = std::uint32_t;
 enum : SortorderEnumT { SO_Ascending, SO_Descending };
 
-// Where a search ends, as seen from the key object; the last one is the key object itself.
+/// Where a search ends, as seen from the key object; the last one is the key object itself.
 using CompareTypeEnumT = std::uint32_t;
 enum : CompareTypeEnumT {
   CT_Equal = 1,
@@ -35,7 +34,7 @@ enum : CompareTypeEnumT {
 using DomainClassIDEnumT = std::uint32_t;  // 1 to 33, the class of a persistent object; 0 for none
 using FilterTypeEnumT = std::uint32_t;
 
-// Of roads; records keep the low byte.
+/// Of roads; records keep the low byte.
 using HeightKindT = std::uint32_t;
 using DistKindT = std::uint32_t;
 using HeightOffsetKindT = std::uint32_t;
@@ -43,7 +42,7 @@ using BearingKindT = std::uint32_t;
 using PosLineSideKindT = std::uint32_t;
 using ChngFromKindT = std::uint32_t;
 
-// Of coordinate systems.
+/// Of coordinate systems.
 using ProjectionKindT = std::uint32_t;
 using TransformationKindT = std::uint32_t;
 using TransformationModelKindT = std::uint32_t;
@@ -77,7 +76,7 @@ struct DatabaseEventTypes {
   enum : std::uint32_t { EF_First = 1, EF_Last = 2 };  // of the events of one commit
 };
 
-// How much one commit changed in a database.
+/// How much one commit changed in a database.
 struct TransactionInfoC {
   std::uint32_t created = 0;
   std::uint32_t modified = 0;
@@ -210,7 +209,7 @@ struct FeatureResultTypes {
   enum : SortCriterionEnumT { SC_ID, SC_APPLICATION_ROLE, SC_APPLICATION_TIME, SC_FEATURE };
 };
 
-// Ellipsoids, geoid models, projections, transformations and their sets.
+/// Ellipsoids, geoid models, projections, transformations and their sets.
 struct ReferenceSystemTypes {
   using SortCriterionEnumT = std::uint32_t;
   enum : SortCriterionEnumT { SC_ID, SC_NAME };
@@ -250,8 +249,8 @@ struct RoadPathStationTypes {
   enum : SortCriterionEnumT { SC_ID, SC_FEATURE_PATH_INDEX };
 };
 
-// The walk over everything that belongs to an application. Bit n - 1 of its exclude mask leaves out
-// the items of type n.
+/// The walk over everything that belongs to an application. Bit n - 1 of its exclude mask leaves
+/// out the items of type n.
 struct AllIteratorTypes {
   using ItemTypeEnumT = std::uint32_t;
   enum : ItemTypeEnumT {
@@ -283,23 +282,21 @@ struct AverageManagerTypes {
   };
 };
 
-// Asked now and then while a query runs.
+/// Asked now and then while a query runs.
 class DbAbortTesterI {
 public:
   virtual ~DbAbortTesterI();
   virtual bool IsAbortRequested() = 0;
 };
 
-// Told what changed in a database. The event is valid during the call only; what an observer throws
-// is ignored.
+/// Told what changed in a database. The event is valid during the call only; what an observer
+/// throws is ignored.
 class DatabaseObserverI {
 public:
-  virtual void notify(DatabaseEventC const* event) = 0;
+  virtual void notify(const DatabaseEventC* event) = 0;
   virtual ~DatabaseObserverI();
 };
 
 }  // namespace ODM
 
 #pragma GCC visibility pop
-
-#endif

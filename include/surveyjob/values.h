@@ -18,60 +18,61 @@ namespace API {
 
 class ImplObjectC;
 
-// The base of every handle.
+/// The base of every handle.
 class BaseC {
 public:
-  // Lets go of the implementation; its holder destroys it.
+  /// Lets go of the implementation; its holder destroys it.
   virtual ~BaseC();
-  // Lets go of the present implementation and becomes the holder of the given one (null: of none).
-  // A former holder goes on looking at it.
+  /// Lets go of the present implementation and becomes the holder of the given one (null: of none).
+  /// A former holder goes on looking at it.
   virtual void SetImplObject(ImplObjectC* object);
 
-  // Every handle keeps the implementation that it has.
-  BaseC& operator=(BaseC const&) { return *this; }
+  /// Every handle keeps the implementation that it has.
+  BaseC& operator=(const BaseC&) { return *this; }
 
   ImplObjectC* GetImpl() const { return impl_; }
 
 protected:
   BaseC() = default;
-  // Looks at the object without holding it.
+  /// Looks at the object without holding it.
   explicit BaseC(ImplObjectC* object);
-  // A copy starts empty.
-  BaseC(BaseC const&) {}
+  /// A copy starts empty.
+  BaseC(const BaseC&) {}
 
 private:
   friend class ImplObjectC;
   ImplObjectC* impl_ = nullptr;
 };
 
-// The base of every implementation object; always the first one.
+/// The base of every implementation object; always the first one.
 class ImplObjectC {
 public:
-  // Empties every handle that looks at the object and deletes its own one.
+  /// Empties every handle that looks at the object and deletes its own one.
   virtual ~ImplObjectC() {
-    if (links_ != nullptr)
+    if (links_) {
       dropHandles();
+    }
   }
-  // The object's own handle. A derived class makes it on the first call (keepApiBase).
+  /// The object's own handle. A derived class makes it on the first call (keepApiBase).
   virtual BaseC* GetApiBase() const;
 
-  // Handles belong to one object: a copy has none, a target of an assignment keeps its own.
+  /// Handles belong to one object: a copy has none, a target of an assignment keeps its own.
   ImplObjectC() = default;
-  ImplObjectC(ImplObjectC const&) {}
-  ImplObjectC& operator=(ImplObjectC const&) { return *this; }
+  ImplObjectC(const ImplObjectC&) {}
+  ImplObjectC& operator=(const ImplObjectC&) { return *this; }
 
-  // The holder goes on looking at the object, but no longer destroys it.
+  /// The holder goes on looking at the object, but no longer destroys it.
   void Disconnect();
 
 protected:
-  // Makes a handle that looks at this object, or at none yet, the object's own one and returns it.
-  // If that fails, the handle is deleted.
+  /// Makes a handle that looks at this object, or at none yet, the object's own one and returns it.
+  /// If that fails, the handle is deleted.
   BaseC* keepApiBase(BaseC* handle) const;
-  // The own handle, made on the first call from a class whose constructor takes an object.
+  /// The own handle, made on the first call from a class whose constructor takes an object.
   template <class Handle>
   BaseC* ownHandle() const {
     BaseC* handle = ImplObjectC::GetApiBase();
-    return handle != nullptr ? handle : keepApiBase(new Handle(nullptr));
+    return handle ? handle : keepApiBase(new Handle(nullptr));
   }
 
 private:
@@ -90,40 +91,40 @@ private:
 
 namespace ODM {
 
-// A text of at most N 16-bit units: a character above U+FFFF counts two. What is longer is cut,
-// never inside a character. length() is a measure, not an index into wcstr().
+/// A text of at most N 16-bit units: a character above U+FFFF counts two. What is longer is cut,
+/// never inside a character. length() is a measure, not an index into wcstr().
 template <std::uint32_t N>
 class WStringC {
 public:
   WStringC() { text_[0] = 0; }
-  WStringC(wchar_t const* text);
-  // Each byte becomes one character, 0 to 255.
-  WStringC(char const* text);
+  WStringC(const wchar_t* text);
+  /// Each byte becomes one character, 0 to 255.
+  WStringC(const char* text);
   explicit WStringC(wchar_t character);
-  WStringC(WStringC const& other);
-  WStringC& operator=(WStringC const& other);
+  WStringC(const WStringC& other);
+  WStringC& operator=(const WStringC& other);
 
-  wchar_t const* wcstr() const { return text_; }
+  const wchar_t* wcstr() const { return text_; }
   std::uint32_t length() const { return wstrlen(text_); }
   bool isEmpty() const { return text_[0] == 0; }
-  // The length of any text in 16-bit units, beyond N too.
-  static std::uint32_t wstrlen(wchar_t const* text);
+  /// The length of any text in 16-bit units, beyond N too.
+  static std::uint32_t wstrlen(const wchar_t* text);
 
-  // Character by character, by value.
-  bool operator==(WStringC const& other) const;
-  bool operator!=(WStringC const& other) const { return !(*this == other); }
-  bool operator<=(WStringC const& other) const;
+  /// Character by character, by value.
+  bool operator==(const WStringC& other) const;
+  bool operator!=(const WStringC& other) const { return !(*this == other); }
+  bool operator<=(const WStringC& other) const;
 
-  // Each character becomes one byte. False, with an empty text in the buffer, when a character is
-  // above 255 or the text with its terminator does not fit.
+  /// Each character becomes one byte. False, with an empty text in the buffer, when a character is
+  /// above 255 or the text with its terminator does not fit.
   bool cstr(char* buffer, std::uint32_t size) const;
-  // Writes as many whole characters as fit, always terminated. Returns the length of the whole text
-  // in bytes, without the terminator, also when it did not fit.
+  /// Writes as many whole characters as fit, always terminated. Returns the length of the whole
+  /// text in bytes, without the terminator, also when it did not fit.
   std::uint32_t convertToUtf8(char* buffer, std::uint32_t size) const;
-  // length: the number of bytes, 0xFFFFFFFF for "up to the terminator"; then the bytes read.
-  // Returns 0; -1 for more than N units; 1 for bytes that are not UTF-8. After a failure text and
-  // length are as before.
-  int assignFromUtf8(char const* bytes, std::uint32_t& length);
+  /// length: the number of bytes, 0xFFFFFFFF for "up to the terminator"; then the bytes read.
+  /// Returns 0; -1 for more than N units; 1 for bytes that are not UTF-8. After a failure text and
+  /// length are as before.
+  int assignFromUtf8(const char* bytes, std::uint32_t& length);
 
 private:
   wchar_t text_[N + 1];
@@ -136,16 +137,16 @@ extern template class WStringC<32>;
 extern template class WStringC<64>;
 extern template class WStringC<255>;
 
-// Copies the text with its terminator.
-void wstrcpy(wchar_t* target, wchar_t const* source);
-// Copies at most n characters; terminated only when the terminator is among them.
-void wstrncpy(wchar_t* target, wchar_t const* source, std::uint32_t n);
+/// Copies the text with its terminator.
+void wstrcpy(wchar_t* target, const wchar_t* source);
+/// Copies at most n characters; terminated only when the terminator is among them.
+void wstrncpy(wchar_t* target, const wchar_t* source, std::uint32_t n);
 
-// What the ordinates of a position mean.
+/// What the ordinates of a position mean.
 class CoordinateReferenceSystemC : public API::ImplObjectC {
 public:
-  // 0 unset, 1 cartesian, 2 ellipsoidal (latitude and longitude in radians, height), 3 grid,
-  // 4 height only. Here and below any other number is kept as it is.
+  /// 0 unset, 1 cartesian, 2 ellipsoidal (latitude and longitude in radians, height), 3 grid,
+  /// 4 height only. Here and below any other number is kept as it is.
   using CoordSystemKindT = std::uint32_t;
   using GeodeticDatumKindT = std::uint32_t;
   using HeightKindT = std::uint32_t;  // 0 no height
@@ -155,14 +156,14 @@ public:
       : systemKind(system), datumKind(datum), heightKind(height) {}
   API::BaseC* GetApiBase() const override;
 
-  bool isEqual(CoordinateReferenceSystemC const& other) const;
+  bool isEqual(const CoordinateReferenceSystemC& other) const;
 
   CoordSystemKindT systemKind = 0;
   GeodeticDatumKindT datumKind = 0;
   HeightKindT heightKind = 0;
 };
 
-// Ordinates 1, 2 and 3.
+/// Ordinates 1, 2 and 3.
 class CoordinatePointC : public API::ImplObjectC {
 public:
   CoordinatePointC() = default;
@@ -174,7 +175,7 @@ public:
   double z = 0;
 };
 
-// The cofactors of three ordinates.
+/// The cofactors of three ordinates.
 class QMatrixC {
 public:
   QMatrixC() = default;
@@ -192,7 +193,7 @@ public:
 class CoordinateQualityC : public API::ImplObjectC {
 public:
   CoordinateQualityC() = default;
-  CoordinateQualityC(float deviation, QMatrixC const& matrix, std::uint8_t known)
+  CoordinateQualityC(float deviation, const QMatrixC& matrix, std::uint8_t known)
       : standardDeviation(deviation), cofactors(matrix), flags(known) {}
   API::BaseC* GetApiBase() const override;
 
@@ -201,7 +202,7 @@ public:
   std::uint8_t flags = 0;  // 0x1, 0x2, 0x4: the quality of ordinate 1, 2, 3 is known
 };
 
-// The geoid undulation that a height was computed with.
+/// The geoid undulation that a height was computed with.
 class UndulationMementoC {
 public:
   UndulationMementoC() = default;
@@ -221,19 +222,19 @@ private:
 
 class PositionC : public API::ImplObjectC {
 public:
-  // 15, 20, 25, 30 (average), 35 (to be averaged), 40, 45, 50 (in no rectangle and no spatial
-  // index).
+  /// 15, 20, 25, 30 (average), 35 (to be averaged), 40, 45, 50 (in no rectangle and no spatial
+  /// index).
   using CoordinateClassEnumT = std::uint32_t;
   using InstrumentGroupKindT = std::uint32_t;
 
   API::BaseC* GetApiBase() const override;
 
-  // Every member is equal; two not-a-numbers count as equal.
-  bool isEqual(PositionC const& other) const;
-  // 3 position and height, 2 position, 1 height, 0 nothing; from the kinds of the system alone.
+  /// Every member is equal; two not-a-numbers count as equal.
+  bool isEqual(const PositionC& other) const;
+  /// 3 position and height, 2 position, 1 height, 0 nothing; from the kinds of the system alone.
   std::uint32_t getNumOfDimensions() const;
-  // One number for the quality of that many dimensions, smaller is better. False, with the result
-  // untouched, when it is not known.
+  /// One number for the quality of that many dimensions, smaller is better. False, with the result
+  /// untouched, when it is not known.
   bool calculateCQ(std::uint32_t dimensions, float& quality) const;
 
   CoordinateReferenceSystemC system;
@@ -247,12 +248,12 @@ public:
   std::uint32_t attribute5 = 0;
 };
 
-// Two corners as they were given, swapped ones too.
+/// Two corners as they were given, swapped ones too.
 class RectangleC : public API::ImplObjectC {
 public:
   RectangleC() = default;
-  RectangleC(CoordinateReferenceSystemC const& reference, CoordinatePointC const& first,
-             CoordinatePointC const& second)
+  RectangleC(const CoordinateReferenceSystemC& reference, const CoordinatePointC& first,
+             const CoordinatePointC& second)
       : system(reference), minimum(first), maximum(second) {}
   API::BaseC* GetApiBase() const override;
 
@@ -275,21 +276,21 @@ public:
   using InstrumentInfoStatusT = std::uint32_t;
 
   InstrumentInfoDataC() = default;
-  // A null text is an empty one. The narrow texts are kept at any length.
-  InstrumentInfoDataC(wchar_t const* instrumentName, InstrumentInfoStatusT status,
-                      char const* instrumentType, char const* instrumentFamily,
-                      char const* instrumentSerialNum, char const* edmSerialNum,
+  /// A null text is an empty one. The narrow texts are kept at any length.
+  InstrumentInfoDataC(const wchar_t* instrumentName, InstrumentInfoStatusT status,
+                      const char* instrumentType, const char* instrumentFamily,
+                      const char* instrumentSerialNum, const char* edmSerialNum,
                       float angleAccuracy, std::uint32_t instrumentFwVersion,
                       std::uint32_t edmFwVersion, std::uint32_t lkrFwVersion,
                       std::uint32_t targetSearchFwVersion);
   API::BaseC* GetApiBase() const override;
 
-  WStringC<16> const& getInstrumentName() const { return instrumentName_; }
+  const WStringC<16>& getInstrumentName() const { return instrumentName_; }
   InstrumentInfoStatusT getInstrumentInfoStatus() const { return status_; }
-  char const* getInstrumentType() const { return instrumentType_.c_str(); }
-  char const* getInstrumentFamily() const { return instrumentFamily_.c_str(); }
-  char const* getInstrumentSerialNum() const { return instrumentSerialNum_.c_str(); }
-  char const* getEDMSerialNum() const { return edmSerialNum_.c_str(); }
+  const char* getInstrumentType() const { return instrumentType_.c_str(); }
+  const char* getInstrumentFamily() const { return instrumentFamily_.c_str(); }
+  const char* getInstrumentSerialNum() const { return instrumentSerialNum_.c_str(); }
+  const char* getEDMSerialNum() const { return edmSerialNum_.c_str(); }
   float getAngleAccuracy() const { return angleAccuracy_; }
   std::uint32_t getInstrumentFwVersion() const { return instrumentFwVersion_; }
   std::uint32_t getEDMFwVersion() const { return edmFwVersion_; }
@@ -310,7 +311,7 @@ private:
   std::uint32_t targetSearchFwVersion_ = 0;
 };
 
-// One measurement of a total station.
+/// One measurement of a total station.
 class ZNTMeasDataC : public API::ImplObjectC {
 public:
   using StatusT = std::uint32_t;
@@ -322,7 +323,7 @@ public:
   using ReflectorKindT = std::uint32_t;
 
   ZNTMeasDataC() = default;
-  ZNTMeasDataC(wchar_t const* reflectorName, double timeStamp, double horizontalAngle,
+  ZNTMeasDataC(const wchar_t* reflectorName, double timeStamp, double horizontalAngle,
                double verticalAngle, double slopeDistance, double horizontalDistance,
                double heightDiff, float reflectorHeight, double offsetUp, double offsetRight,
                double offsetLength, double inclinationLength, double inclinationCross,
@@ -334,7 +335,7 @@ public:
                LKRModeEnumT lkrMode, StatusT measurementStatus, FaceKindT faceKind);
   API::BaseC* GetApiBase() const override;
 
-  WStringC<16> const& getReflectorName() const { return reflectorName_; }
+  const WStringC<16>& getReflectorName() const { return reflectorName_; }
   double getTimeStamp() const { return timeStamp_; }
   double getHorizontalAngle() const { return horizontalAngle_; }
   double getVerticalAngle() const { return verticalAngle_; }
@@ -394,7 +395,7 @@ private:
   FaceKindT faceKind_ = 0;
 };
 
-// How a total station was set up and oriented.
+/// How a total station was set up and oriented.
 class ZNTSetupDataC : public API::ImplObjectC {
 public:
   using InstrumentSetupStatusT = std::uint32_t;
@@ -444,7 +445,7 @@ private:
   ZNTMeasDataC::DataSourceKindT instrHeightSource_ = 0;
 };
 
-// The instrument errors that a calibration found.
+/// The instrument errors that a calibration found.
 class ZNTCalibrationDataC : public API::ImplObjectC {
 public:
   ZNTCalibrationDataC() = default;
@@ -474,7 +475,7 @@ private:
   double verticalLKRError_ = 0;
 };
 
-// The atmospheric and geometric corrections of distances.
+/// The atmospheric and geometric corrections of distances.
 class ZNTCorrectionDataC : public API::ImplObjectC {
 public:
   using ZNTCorrectionFlagT = std::uint32_t;
@@ -521,7 +522,7 @@ private:
 
 namespace SDI {
 
-// A satellite reference station as receivers describe it.
+/// A satellite reference station as receivers describe it.
 class GPSRefStationDataImplC : public API::ImplObjectC {
 public:
   API::BaseC* GetApiBase() const override;
@@ -538,7 +539,7 @@ public:
   std::uint8_t measuringPoint = 0;
 };
 
-// One satellite measurement. Only the callbacks of VyxMdbInterface know what the data mean.
+/// One satellite measurement. Only the callbacks of VyxMdbInterface know what the data mean.
 class GPSMeasDataImplC : public API::ImplObjectC {
 public:
   API::BaseC* GetApiBase() const override;
@@ -547,20 +548,20 @@ public:
   std::vector<std::uint8_t> data;
 };
 
-// What all handles of values do: a handle holds a value of its own, and a copy is independent of
-// its source. Only the handle that a value makes for itself (GetApiBase) looks at it without
-// holding it.
+/// What all handles of values do: a handle holds a value of its own, and a copy is independent of
+/// its source. Only the handle that a value makes for itself (GetApiBase) looks at it without
+/// holding it.
 template <class Value>
 class ValueHandleC : public API::BaseC {
 public:
-  // Holds a new default value.
+  /// Holds a new default value.
   ValueHandleC();
-  // Holds the given value.
+  /// Holds the given value.
   explicit ValueHandleC(API::ImplObjectC* value);
-  // Holds a copy of the other handle's value; an empty handle gives an empty one.
-  ValueHandleC(ValueHandleC const& other);
-  // Copies the value into the one that this handle has.
-  ValueHandleC& operator=(ValueHandleC const& other);
+  /// Holds a copy of the other handle's value; an empty handle gives an empty one.
+  ValueHandleC(const ValueHandleC& other);
+  /// Copies the value into the one that this handle has.
+  ValueHandleC& operator=(const ValueHandleC& other);
 
   Value* GetImpl() const { return static_cast<Value*>(API::BaseC::GetImpl()); }
 };
@@ -659,11 +660,12 @@ public:
   using ValueHandleC::ValueHandleC;
 };
 
-// Where a program that keeps satellite measurements in a database of its own installs the functions
-// that read and write them. The library calls them for points that have such measurements.
+/// Where a program that keeps satellite measurements in a database of its own installs the
+/// functions that read and write them. The library calls them for points that have such
+/// measurements.
 class VyxMdbInterface {
 public:
-  // What a callback is told about the point, and where it answers with the link to its record.
+  /// What a callback is told about the point, and where it answers with the link to its record.
   struct SDI_ADDITIONAL_POINTDATA {
     std::uint32_t recordNumber = 0;  // of the point record
     char pointId[49] = {};
@@ -675,19 +677,19 @@ public:
     std::uint8_t unused[2] = {};
   };
 
-  // Each returns 0 for success. The pointers to constant data may be null.
+  /// Each returns 0 for success. The pointers to constant data may be null.
   using ReadPointRecord = int (*)(GPSMeasDataImplC*, SDI_ADDITIONAL_POINTDATA&);
-  using SavePointRecord = int (*)(ODM::PositionC const*, GPSMeasDataImplC const*,
+  using SavePointRecord = int (*)(const ODM::PositionC*, const GPSMeasDataImplC*,
                                   SDI_ADDITIONAL_POINTDATA&);
-  using UpdatePointRecord = int (*)(GPSMeasDataImplC const*, SDI_ADDITIONAL_POINTDATA&);
+  using UpdatePointRecord = int (*)(const GPSMeasDataImplC*, SDI_ADDITIONAL_POINTDATA&);
 
-  // The process's one object.
+  /// The process's one object.
   static VyxMdbInterface* getVyxMdbInterface();
 
-  VyxMdbInterface(VyxMdbInterface const&) = delete;
-  VyxMdbInterface& operator=(VyxMdbInterface const&) = delete;
+  VyxMdbInterface(const VyxMdbInterface&) = delete;
+  VyxMdbInterface& operator=(const VyxMdbInterface&) = delete;
 
-  // Null takes a callback away; none is installed at the start.
+  /// Null takes a callback away; none is installed at the start.
   void set_pfReadMdbPointRecord(ReadPointRecord callback) { read_ = callback; }
   void set_pfSaveMdbPointRecord(SavePointRecord callback) { save_ = callback; }
   void set_pfUpdateMdbPointRecord(UpdatePointRecord callback) { update_ = callback; }
@@ -711,8 +713,8 @@ static_assert(offsetof(VyxMdbInterface::SDI_ADDITIONAL_POINTDATA, jobPath) == 64
 static_assert(offsetof(VyxMdbInterface::SDI_ADDITIONAL_POINTDATA, flags) == 304);
 static_assert(offsetof(VyxMdbInterface::SDI_ADDITIONAL_POINTDATA, source) == 305);
 
-// The standard read callback. There is no database of satellite measurements to read from: it
-// changes nothing and returns 1, "no such record".
+/// The standard read callback. There is no database of satellite measurements to read from: it
+/// changes nothing and returns 1, "no such record".
 int readPointRecFromMDB(GPSMeasDataImplC* data, VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& point);
 
 }  // namespace SDI

@@ -15,15 +15,15 @@ struct Triple {
 
 class Operation {
 public:
-  // A definition as PROJ reads it, whole: neither its database nor the network is asked. Raises
-  // CVT::ConversionErrorC.
+  /// A definition as PROJ reads it, whole: neither its database nor the network is asked. Raises
+  /// CVT::ConversionErrorC.
   explicit Operation(const std::string& definition);
   ~Operation();
   Operation(const Operation&) = delete;
   Operation& operator=(const Operation&) = delete;
 
-  // Longitude, latitude, height to east, north, height or x, y, z, and back. Raises
-  // CVT::ConversionErrorC when the place has no image.
+  /// Longitude, latitude, height to east, north, height or x, y, z, and back. Raises
+  /// CVT::ConversionErrorC when the place has no image.
   Triple forward(const Triple& place) const;
   Triple inverse(const Triple& place) const;
 
@@ -33,7 +33,7 @@ private:
   std::unique_ptr<Handles> handles_;
 };
 
-// The definitions. They raise CVT::ConversionErrorC for what is not defined.
+/// The definitions. They raise CVT::ConversionErrorC for what is not defined.
 std::string projectionDefinition(const CVT::ProjectionT& projection,
                                  const CVT::EllipsoidC& ellipsoid);
 std::string cartesianDefinition(const CVT::EllipsoidC& ellipsoid);

@@ -12,7 +12,7 @@
 namespace surveyjob::geometry {
 
 struct Access {
-  // What is left of a stream, and the step over a piece that has been read or written there.
+  /// What is left of a stream, and the step over a piece that has been read or written there.
   static std::span<std::byte> left(const GMP::StreamC& stream) {
     return {stream.block_ + stream.position_, stream.size_ - stream.position_};
   }
@@ -20,13 +20,13 @@ struct Access {
     stream.position_ += static_cast<std::uint32_t>(count);
   }
 
-  // References, stored in four bytes. A null pointer is one of them.
+  /// References, stored in four bytes. A null pointer is one of them.
   static bool canStore(const GMP::SpatialReferenceC* reference);
   static void write(ByteWriter& writer, const GMP::SpatialReferenceC* reference);
   static GMP::ResultT read(ByteReader& reader,
                            GMP::RefCountPtrC<GMP::SpatialReferenceC>& reference);
 
-  // Between the reference's system and longitude and latitude: system kinds 3 and 2, either way.
+  /// Between the reference's system and longitude and latitude: system kinds 3 and 2, either way.
   static GMP::ResultT convert(const GMP::SpatialReferenceC& reference, std::uint32_t from,
                               std::uint32_t to, double& x, double& y);
 
@@ -39,13 +39,14 @@ struct Access {
 
   static StoredParts& parts(GMP::SegmentsPartManagerC& manager) { return manager.parts_; }
 
-  // Takes the content into memory, so that the model outlives what is stored of it.
+  /// Takes the content into memory, so that the model outlives what is stored of it.
   static GMP::ResultT keepContent(GMP::TerrainModelC& model);
 
-  // Lets an iterator go on in a tree that has the same objects, behind those that it has delivered.
+  /// Lets an iterator go on in a tree that has the same objects, behind those that it has
+  /// delivered.
   static GMP::ResultT goOn(GMP::QuadTreeIteratorC& iterator, const GMP::QuadTreeC& tree);
 
-  // Makes safe what was written without a flush.
+  /// Makes safe what was written without a flush.
   static GMP::ResultT flush(GMP::DataFileC& file);
 
   static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
@@ -58,11 +59,11 @@ struct Access {
     segment.extend(envelope);
   }
   static bool hasHeights(const GMP::SegmentC& segment);
-  // An arc that was only given its ends has none, and is straight.
+  /// An arc that was only given its ends has none, and is straight.
   static bool hasMidPoint(const GMP::CircularArcC& arc);
   static void write(ByteWriter& writer, const GMP::SegmentC& segment, const GMP::VertexC* lastEnd,
                     bool heights);
-  // Null, and the reader has failed, when the bytes are no segment. Raises std::bad_alloc.
+  /// Null, and the reader has failed, when the bytes are no segment. Raises std::bad_alloc.
   static GMP::RefCountPtrC<GMP::SegmentC> read(ByteReader& reader, const GMP::VertexC* lastEnd,
                                                bool heights);
 };
@@ -73,7 +74,7 @@ inline constexpr std::size_t vertexSize(bool heights) {
   return heights ? 28 : 20;
 }
 
-// Runs what may need memory and gives its result.
+/// Runs what may need memory and gives its result.
 template <class Action>
 GMP::ResultT guarded(Action action) {
   try {
@@ -85,7 +86,7 @@ GMP::ResultT guarded(Action action) {
   }
 }
 
-// A counted object that is there: `new` gives null when there is no memory.
+/// A counted object that is there: `new` gives null when there is no memory.
 template <class T>
 GMP::RefCountPtrC<T> counted(T* object) {
   if (!object) {

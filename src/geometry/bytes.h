@@ -12,7 +12,7 @@ namespace surveyjob::geometry {
 
 static_assert(std::endian::native == std::endian::little);
 
-// Without a place it only counts.
+/// Without a place it only counts.
 class ByteWriter {
 public:
   explicit ByteWriter(std::byte* place = nullptr) : place_(place) {}
@@ -33,7 +33,7 @@ private:
   std::size_t size_ = 0;
 };
 
-// What lies behind the end reads as 0 and is remembered: ask once, when all has been read.
+/// What lies behind the end reads as 0 and is remembered: ask once, when all has been read.
 class ByteReader {
 public:
   explicit ByteReader(std::span<const std::byte> bytes) : bytes_(bytes) {}
@@ -49,7 +49,7 @@ public:
     position_ += sizeof value;
     return value;
   }
-  // Whether `count` things of `size` bytes can follow: ask before making room for them.
+  /// Whether `count` things of `size` bytes can follow: ask before making room for them.
   bool holds(std::uint64_t count, std::size_t size) {
     if (count > (bytes_.size() - position_) / size) {
       failed_ = true;

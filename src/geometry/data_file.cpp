@@ -31,7 +31,9 @@ ResultT DataFileC::Close() {
 }
 
 }  // namespace GMP
-GMP::ResultT surveyjob::geometry::Access::flush(GMP::DataFileC& file) { return file.file_->finish(2); }
+GMP::ResultT surveyjob::geometry::Access::flush(GMP::DataFileC& file) {
+  return file.file_->finish(2);
+}
 namespace GMP {
 std::uint32_t DataFileC::GetSecurityLevel() const {
   return file_->securityLevel();

@@ -13,12 +13,12 @@
 
 namespace surveyjob::geometry {
 
-// All of it or nothing. These may raise std::bad_alloc.
+/// All of it or nothing. These may raise std::bad_alloc.
 GMP::ResultT storeParts(GMP::DataFileC* file, std::span<const std::byte> content,
                         StoredParts& parts);
 GMP::ResultT loadParts(GMP::DataFileC* file, const StoredParts& parts,
                        std::vector<std::byte>& content);
-// Success too when they are gone already. Afterwards `parts` names none.
+/// Success too when they are gone already. Afterwards `parts` names none.
 GMP::ResultT removeParts(GMP::DataFileC* file, StoredParts& parts);
 
 }  // namespace surveyjob::geometry

@@ -20,7 +20,7 @@ class QuadTree {
 public:
   explicit QuadTree(GMP::DataFileC* file) : storage_(file) {}
 
-  // These throw TreeFailure or std::bad_alloc, and then nothing has changed.
+  /// These throw TreeFailure or std::bad_alloc, and then nothing has changed.
   void load(std::uint32_t id);
   void store();
   void add(const GMP::QuadTreeObjectC& object);

@@ -43,7 +43,7 @@ struct Box {
   }
   bool operator==(const Box&) const = default;
 
-  // Squares of distances from a point. In this type no finite coordinate is too large or small.
+  /// Squares of distances from a point. In this type no finite coordinate is too large or small.
   long double nearest(double x, double y) const {
     return square(
         std::max({0.0L, static_cast<long double>(x1) - x, static_cast<long double>(x) - x2}),

@@ -79,21 +79,21 @@ public:
 
   explicit NodeTree(TreeStorage& storage) : storage_(storage), table_(storage), nodeOf_(storage) {}
 
-  // Both say whether anything is different now. An object that is there already is moved.
+  /// Both say whether anything is different now. An object that is there already is moved.
   bool add(const Entry& entry);
   bool remove(std::uint32_t id);
 
   /// When nodes are split; 0: as usual.
   void setCapacity(std::uint32_t capacity);
 
-  // For walks.
+  /// For walks.
   std::uint64_t version() const { return version_; }    // changes with every object
   std::uint64_t division() const { return division_; }  // changes when nodes come, go or part
   bool holds(const Entry& entry);                       // exactly so
   Node* root() { return root_ == 0 ? nullptr : &node(root_); }
   Node& below(const Node& parent, std::size_t branch);
 
-  // The stored form of a tree: its root and two tables.
+  /// The stored form of a tree: its root and two tables.
   static constexpr std::uint32_t storedSize = 22;
   void write(ByteWriter& writer);
   void read(ByteReader& reader);

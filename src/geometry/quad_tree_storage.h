@@ -55,7 +55,7 @@ public:
   /// The tree does without this part from now on.
   void drop(const TreePart& part) noexcept;
 
-  // Storing: take places for all changed parts, write them, write the root, done.
+  /// Storing: take places for all changed parts, write them, write the root, done.
   void begin();
   void take(TreePart& part, std::size_t size);
   PartLink write(const TreePart& part, std::span<const std::byte> content);

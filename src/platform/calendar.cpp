@@ -71,7 +71,7 @@ double currentModifiedJulianDate(std::tm* date) {
   const std::time_t now = std::time(nullptr);
   std::tm local{};
   localtime_r(&now, &local);
-  if (date != nullptr) {
+  if (date) {
     *date = local;
   }
   return toModifiedJulianDate(local);

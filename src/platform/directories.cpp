@@ -16,13 +16,13 @@ namespace surveyjob::platform {
 FileError listFiles(const std::string& directory, std::vector<std::string>& names) {
   names.clear();
   DIR* const stream = ::opendir(directory.c_str());
-  if (stream == nullptr) {
+  if (!stream) {
     return lastError();
   }
   for (;;) {
     errno = 0;
     const dirent* const entry = ::readdir(stream);
-    if (entry == nullptr) {
+    if (!entry) {
       break;
     }
     bool isFile = entry->d_type == DT_REG;
@@ -76,7 +76,7 @@ bool isSameDirectory(const std::string& left, const std::string& right) {
 
 std::string fullPath(const std::string& directory) {
   char path[PATH_MAX];
-  if (::realpath(directory.c_str(), path) == nullptr) {
+  if (!::realpath(directory.c_str(), path)) {
     return {};
   }
   return path[1] == 0 ? "/" : path + std::string("/");
@@ -101,7 +101,7 @@ std::string directoryOf(const std::string& path) {
 
 std::string temporaryDirectory() {
   const char* const chosen = ::secure_getenv("TMPDIR");
-  for (std::string directory : {chosen != nullptr ? chosen : "", "/tmp"}) {
+  for (std::string directory : {chosen ? chosen : "", "/tmp"}) {
     if (directoryExists(directory)) {
       return directory.back() == '/' ? directory : directory + '/';
     }

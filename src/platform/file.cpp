@@ -100,7 +100,7 @@ FileError transferAll(std::size_t size, std::size_t& done, FileError atEnd, Move
 template <typename Call>
 FileError hookedTransfer(const FileEvent& event, std::size_t& done, Call call) {
   FileHook* hook = activeHook.load(std::memory_order_acquire);
-  if (hook == nullptr) [[likely]] {
+  if (!hook) [[likely]] {
     return call(event.size, done);
   }
   const FileHook::Verdict verdict = hook->before(event);
@@ -220,7 +220,7 @@ FileError File::read(std::uint64_t offset, void* data, std::size_t size,
                          static_cast<off_t>(offset + from));
         });
       });
-  if (transferred != nullptr) {
+  if (transferred) {
     *transferred = done;
   }
   return result;

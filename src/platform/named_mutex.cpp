@@ -119,7 +119,7 @@ NamedMutex::NamedMutex(const std::string& name) {
   const std::lock_guard lock(guard);
   std::weak_ptr<State>& place = known[name];
   state_ = place.lock();
-  if (state_ == nullptr) {
+  if (!state_) {
     auto state = std::make_shared<State>();
     if (state->memory->open("mutex " + name, sizeof(Pair), prepare) == FileError::none) {
       state->pair = static_cast<Pair*>(state->memory->data());
@@ -132,7 +132,7 @@ NamedMutex::NamedMutex(const std::string& name) {
 NamedMutex::~NamedMutex() = default;
 
 MutexResult NamedMutex::lock(std::uint32_t timeout) {
-  if (state_ == nullptr) {
+  if (!state_) {
     return MutexResult::failed;
   }
   State& state = *state_;
@@ -155,7 +155,7 @@ MutexResult NamedMutex::lock(std::uint32_t timeout) {
 }
 
 bool NamedMutex::unlock() {
-  if (state_ == nullptr || state_->owner.load(std::memory_order_relaxed) != thisThread()) {
+  if (!state_ || state_->owner.load(std::memory_order_relaxed) != thisThread()) {
     return false;
   }
   if (--state_->levels == 0) {

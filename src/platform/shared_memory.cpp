@@ -141,7 +141,7 @@ FileError SharedMemory::open(const std::string& name, std::size_t size, void (*p
       data_ = data;
       size_ = size;
       isNew_ = isNew;
-      if (isNew && prepare != nullptr) {
+      if (isNew && prepare) {
         prepare(data);
       }
       // The mapping keeps the open file alive, and with it its locks.
@@ -154,7 +154,7 @@ FileError SharedMemory::open(const std::string& name, std::size_t size, void (*p
 }
 
 void SharedMemory::close() noexcept {
-  if (data_ != nullptr) {
+  if (data_) {
     ::munmap(data_, size_);
     data_ = nullptr;
   }

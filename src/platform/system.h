@@ -25,7 +25,7 @@ extern std::atomic<FileHook*> activeHook;
 template <typename Call>
 FileError hooked(const FileEvent& event, Call call) {
   FileHook* hook = activeHook.load(std::memory_order_acquire);
-  if (hook == nullptr) [[likely]] {
+  if (!hook) [[likely]] {
     return call();
   }
   const FileError verdict = hook->before(event).error;

@@ -62,7 +62,8 @@ struct NewestImages {
 
 /// What the newest of these lists, and those directly before it, have to put in place.
 NewestImages newestOf(std::vector<ChangeList>& lists);
-/// Puts the lists of operations that several files shared in place in one of them, if it needs them.
+/// Puts the lists of operations that several files shared in place in one of them, if it needs
+/// them.
 bool placeJoint(const std::string& path, std::vector<ChangeList>& lists);
 /// The newest list that is not older than the header in the file, and those directly before it.
 NewestImages readLists(const platform::File& file, const Header& inFile);

@@ -1,7 +1,8 @@
 // Where the brackets of several files end as one operation, with one write and one flush.
 //
-// The file holds one entry for each such operation, from its beginning on. What an entry changes goes
-// to its places without a flush; before the file begins anew, everything in it is flushed there.
+// The file holds one entry for each such operation, from its beginning on. What an entry changes
+// goes to its places without a flush; before the file begins anew, everything in it is flushed
+// there.
 //
 //   0    8 bytes: "SJ joint"
 //   8    u64 checksum of the whole entry, computed with this field 0

@@ -22,7 +22,7 @@
 enum class IDX_BYTES : std::uint8_t {
   inRecord,  // at `offset`, room for `length` bytes
   behind,    // at `offset` stands a pointer to them. A read copies only if the pointer is set; the
-             // length that the record holds is then the room behind it
+             /// length that the record holds is then the room behind it
   zeros,     // nowhere: `length` zero bytes are stored, and a read passes over them
 };
 
@@ -42,8 +42,8 @@ struct IDX_FIELD {
   std::uint8_t keyNo = 0;      // index 1 to 15 that it feeds; 0 none
   std::uint32_t offset = 0;    // of the value in the record
   std::uint32_t length = 0;    // 'S': room with the NUL; 'B': see IDX_BYTES
-  // 'B': offset of the u16 length in the record; a read writes the stored length there, also when
-  // the pointer is null. nowhere: the length is always `length`.
+  /// 'B': offset of the u16 length in the record; a read writes the stored length there, also when
+  /// the pointer is null. nowhere: the length is always `length`.
   std::uint32_t lengthOffset = nowhere;
   IDX_BYTES bytes = IDX_BYTES::inRecord;
 };

@@ -215,18 +215,18 @@ Status KeyRules::append(const IDX_KEYSEG& segment, KeySource value, IDX_KEY& key
   std::uint8_t part[256] = {};
   std::size_t length = fixedLengths[segment.type];
   if (length != 0) {
-    if (value.bytes != nullptr) {
+    if (value.bytes) {
       std::memcpy(part, value.bytes, std::min(length, value.length));
     }
   } else if (isText(segment.type)) {
     const std::size_t room = std::min(value.length, most);
-    if (value.bytes != nullptr) {
+    if (value.bytes) {
       length = strnlen(reinterpret_cast<const char*>(value.bytes), room);
       std::memcpy(part, value.bytes, length);
     }
     ++length;
   } else if (isBytes(segment.type)) {
-    length = value.bytes != nullptr ? std::min(value.length, most) : 0;
+    length = value.bytes ? std::min(value.length, most) : 0;
     part[0] = static_cast<std::uint8_t>(length);
     if (length != 0) {
       std::memcpy(part + 1, value.bytes, length);
@@ -281,7 +281,7 @@ Status KeyRules::buildOfType(int type, KeySource value, IDX_KEY& key) {
   }
   key.length = fixedLengths[type];
   std::memset(key.bytes, 0, key.length);
-  if (value.bytes != nullptr) {
+  if (value.bytes) {
     std::memcpy(key.bytes, value.bytes, std::min(key.length, value.length));
   }
   return Status::ok;

@@ -91,8 +91,8 @@ public:
   std::uint64_t changeMark() const { return pages_.stamp(); }
 
 private:
-  // A cursor is the identity of an entry, which need not exist any more. While no page has changed
-  // since it was set, it also knows the place.
+  /// A cursor is the identity of an entry, which need not exist any more. While no page has changed
+  /// since it was set, it also knows the place.
   struct Cursor {
     enum State : std::uint8_t { unset, beforeFirst, on, behindLast };
     State state = unset;
@@ -126,7 +126,7 @@ private:
   bool standOnCurrent();
   Status checkTemplate(IDX_TEMPLATE fields);
 
-  // Locks of records. The entry of index 20 names the record and the user slot of the owner.
+  /// Locks of records. The entry of index 20 names the record and the user slot of the owner.
   enum class Owner { nobody, us, other };
   Owner lockOwner(std::uint32_t record);
   void requireLock();
@@ -158,8 +158,8 @@ private:
   int readDepth_ = 0;
   std::vector<std::uint32_t> lockedBefore_;  // for each open write bracket
   std::uint32_t lockedRecord_ = IDX_NONE;
-  // No record and no freed number is as high as this; known as long as nobody else changes the
-  // file.
+  /// No record and no freed number is as high as this; known as long as nobody else changes the
+  /// file.
   std::uint32_t unused_ = 0;
   std::uint64_t unusedSince_ = 0;
 };

@@ -46,7 +46,7 @@ public:
   static constexpr int capacity = 1006;
   static constexpr int longestEntry = 253;
 
-  // Where it belongs. The cache and Pages keep these.
+  /// Where it belongs. The cache and Pages keep these.
   Pages* owner = nullptr;
   std::uint32_t number = 0;
   std::uint32_t slot = 0;       // in the owner's list of its pages

@@ -55,7 +55,7 @@ Page* PageCache::acquire() {
   while (listed_ >= size && takeOldest()) {
   }
   Page* page = unused_;
-  if (page != nullptr) {
+  if (page) {
     unused_ = page->older;
     page->older = nullptr;
   } else {
@@ -75,7 +75,7 @@ Page* PageCache::makePage() {
 }
 
 void PageCache::release(Page* page) {
-  if (page->older != nullptr) {
+  if (page->older) {
     unlist(page);
   }
   page->owner = nullptr;

@@ -36,10 +36,10 @@ public:
 private:
   PageCache();
 
-  // Whoever works on pages holds pointers to the last few that it asked for.
+  /// Whoever works on pages holds pointers to the last few that it asked for.
   static constexpr std::uint64_t heldUses = 256;
 
-  // The system maps one with a single fault.
+  /// The system maps one with a single fault.
   static constexpr std::size_t blockSize = std::size_t{2} << 20;
   struct alignas(blockSize) Block {
     std::byte bytes[blockSize];

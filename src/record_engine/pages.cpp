@@ -55,7 +55,7 @@ void Pages::readAhead(std::uint32_t first) {
   (void)file_.read(pageOffset(first), bytes, count * pageSize, &have);
   lastRead_ = first + count;
   for (std::uint32_t i = 0; i < have / pageSize; ++i) {
-    if (inMemory(first + i) == nullptr) {
+    if (!inMemory(first + i)) {
       Page* page = cache_.acquire();
       std::memcpy(page->bytes, bytes + i * pageSize, pageSize);
       if (page->accept(rules_)) {
@@ -135,7 +135,7 @@ void Pages::save(Page& page, bool fresh) {
   saved_.push_back({&page, page.savepoint, fresh, page.dirty, std::move(copy)});
   page.savepoint = savepoints_[depth_ - 1].serial;
   if (!page.dirty) {
-    if (page.older != nullptr) {
+    if (page.older) {
       cache_.unlist(&page);
     }
     page.dirty = true;

@@ -172,8 +172,8 @@ private:
   std::uint32_t lastRead_ = 0;
   std::uint32_t readInRow_ = 0;               // each not far behind the one before
   std::unique_ptr<NewestImages> notInPlace_;  // what we may not write, but the file needs
-  std::vector<Page*> ending_;  // between prepare and complete
-  std::uint32_t joint_ = 0;    // the last operation that ended with other files
+  std::vector<Page*> ending_;                 // between prepare and complete
+  std::uint32_t joint_ = 0;                   // the last operation that ended with other files
   bool waits_ = false;
   bool written_ = false;
   bool refuses_ = false;

@@ -20,7 +20,7 @@ namespace {
 template <class Body>
 Status with(IDX_FILE& face, Body body) {
   OpenFile* file = OpenFile::of(face);
-  return file != nullptr ? guarded([&] { return body(*file); }) : Status::notOpen;
+  return file ? guarded([&] { return body(*file); }) : Status::notOpen;
 }
 
 template <class Body>
@@ -195,12 +195,12 @@ Status IDX_Step(IDX_FILE& file, int index, IDX_MOVE move) {
 
 bool IDX_StandsOnKey(IDX_FILE& file, int index, const void* key) {
   OpenFile* open = OpenFile::of(file);
-  return open != nullptr && open->standsOn(index, key, nullptr);
+  return open && open->standsOn(index, key, nullptr);
 }
 
 bool IDX_StandsOnRecord(IDX_FILE& file, int index, std::uint32_t record) {
   OpenFile* open = OpenFile::of(file);
-  return open != nullptr && open->standsOn(index, nullptr, &record);
+  return open && open->standsOn(index, nullptr, &record);
 }
 
 Status IDX_SetPosition(IDX_FILE& file, int index, const void* key, std::uint32_t record) {
@@ -209,15 +209,14 @@ Status IDX_SetPosition(IDX_FILE& file, int index, const void* key, std::uint32_t
 
 std::uint64_t IDX_GetChangeMark(IDX_FILE& file) {
   OpenFile* open = OpenFile::of(file);
-  return open != nullptr ? open->changeMark() : 0;
+  return open ? open->changeMark() : 0;
 }
 
 const IDX_KEY& IDX_CurrentKey(IDX_FILE& file, int index) {
   static const IDX_KEY none;
   OpenFile* open = OpenFile::of(file);
-  return open != nullptr && index >= 1 && index <= surveyjob::engine::indexCount
-             ? open->currentKey(index)
-             : none;
+  return open && index >= 1 && index <= surveyjob::engine::indexCount ? open->currentKey(index)
+                                                                      : none;
 }
 
 // ---- Values of the header

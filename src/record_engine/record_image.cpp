@@ -198,7 +198,7 @@ KeySource valueIn(const IDX_FIELD& field, const void* record) {
     return {place, length};
   }
   const auto* behind = load<const std::uint8_t*>(place);
-  return {behind, behind != nullptr ? length : 0};
+  return {behind, behind ? length : 0};
 }
 
 // ---- Images
@@ -308,8 +308,7 @@ Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
     if (field.type == 'B' && field.bytes != IDX_BYTES::zeros && has(i)) {
       const KeySource there = valueIn(field, record);
       const std::size_t room = field.bytes == IDX_BYTES::inRecord ? field.length : there.length;
-      if ((field.bytes == IDX_BYTES::inRecord || there.bytes != nullptr) &&
-          values_[i].length > room) {
+      if ((field.bytes == IDX_BYTES::inRecord || there.bytes) && values_[i].length > room) {
         return Status::damagedRecord;
       }
     }
@@ -319,7 +318,7 @@ Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
     const KeySource value = values_[i];
     std::uint8_t* place = base + field.offset;
     if (const std::size_t size = width(field.type); size != 0) {
-      copyNumber(place, value.bytes != nullptr ? value.bytes : zeros, size);
+      copyNumber(place, value.bytes ? value.bytes : zeros, size);
     } else if (field.type == 'S' && field.length != 0) {
       const std::size_t length =
           std::min<std::size_t>(value.length != 0 ? value.length - 1 : 0, field.length - 1);
@@ -334,7 +333,7 @@ Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
       if (field.lengthOffset != IDX_FIELD::nowhere) {
         store(base + field.lengthOffset, static_cast<std::uint16_t>(value.length));
       }
-      if (place != nullptr && value.length != 0) {
+      if (place && value.length != 0) {
         std::memcpy(place, value.bytes, value.length);
       }
     }

@@ -142,7 +142,7 @@ Status OpenFile::getField(int keyNo, IDX_TEMPLATE fields, const void* record, in
       return Status::noField;
     }
     value = valueIn(fields[number], record);
-    return value.bytes != nullptr ? Status::ok : Status::noField;
+    return value.bytes ? Status::ok : Status::noField;
   };
   const IDX_FIELD& field = fields[at];
   if ((field.type & 0x7F) == 'X') {

@@ -208,10 +208,10 @@ bool OpenFile::standsOn(int index, const void* key, const std::uint32_t* record)
     return false;
   }
   const Cursor& cursor = cursors_[index];
-  if (cursor.state != Cursor::on || (record != nullptr && cursor.value != *record)) {
+  if (cursor.state != Cursor::on || (record && cursor.value != *record)) {
     return false;
   }
-  if (key != nullptr) {
+  if (key) {
     IDX_KEY wanted;
     if (rules_.copy(index, key, wanted) != Status::ok ||
         rules_.compare(index, cursor.key.bytes, wanted.bytes) != 0) {

@@ -38,7 +38,7 @@ struct Spot {
 
   explicit operator bool() const { return page != nullptr; }
   Entry entry() const { return page->entry(at); }
-  bool isOf(int index) const { return page != nullptr && entry().index() == index; }
+  bool isOf(int index) const { return page && entry().index() == index; }
   bool isAt(int index, std::uint32_t value) const {
     return isOf(index) && entry().value() == value;
   }

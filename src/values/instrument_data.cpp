@@ -5,16 +5,16 @@ namespace ODM {
 
 namespace {
 
-char const* orEmpty(char const* text) {
-  return text != nullptr ? text : "";
+const char* orEmpty(const char* text) {
+  return text ? text : "";
 }
 
 }  // namespace
 
-InstrumentInfoDataC::InstrumentInfoDataC(wchar_t const* instrumentName,
-                                         InstrumentInfoStatusT status, char const* instrumentType,
-                                         char const* instrumentFamily,
-                                         char const* instrumentSerialNum, char const* edmSerialNum,
+InstrumentInfoDataC::InstrumentInfoDataC(const wchar_t* instrumentName,
+                                         InstrumentInfoStatusT status, const char* instrumentType,
+                                         const char* instrumentFamily,
+                                         const char* instrumentSerialNum, const char* edmSerialNum,
                                          float angleAccuracy, std::uint32_t instrumentFwVersion,
                                          std::uint32_t edmFwVersion, std::uint32_t lkrFwVersion,
                                          std::uint32_t targetSearchFwVersion)
@@ -31,7 +31,7 @@ InstrumentInfoDataC::InstrumentInfoDataC(wchar_t const* instrumentName,
       targetSearchFwVersion_(targetSearchFwVersion) {}
 
 ZNTMeasDataC::ZNTMeasDataC(
-    wchar_t const* reflectorName, double timeStamp, double horizontalAngle, double verticalAngle,
+    const wchar_t* reflectorName, double timeStamp, double horizontalAngle, double verticalAngle,
     double slopeDistance, double horizontalDistance, double heightDiff, float reflectorHeight,
     double offsetUp, double offsetRight, double offsetLength, double inclinationLength,
     double inclinationCross, float reflectorConstant, float absDistanceAccuracy,

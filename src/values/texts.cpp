@@ -22,31 +22,36 @@ struct Character {
   std::uint32_t units;  // of 16 bits
 };
 
-Character characterAt(wchar_t const* text) {
+Character characterAt(const wchar_t* text) {
   const auto first = static_cast<char32_t>(text[0]);
-  if (!isHighSurrogate(first))
+  if (!isHighSurrogate(first)) {
     return {first, 1, first > 0xFFFF ? 2u : 1u};
+  }
   const auto second = static_cast<char32_t>(text[1]);
-  if (!isLowSurrogate(second))
+  if (!isLowSurrogate(second)) {
     return {first, 1, 1};
+  }
   return {0x10000 + ((first - 0xD800) << 10) + (second - 0xDC00), 2, 2};
 }
 
-std::uint32_t measure(wchar_t const* text) {
+std::uint32_t measure(const wchar_t* text) {
   std::uint32_t units = 0;
-  if (text == nullptr)
+  if (!text) {
     return 0;
-  for (; *text != 0; ++text)
+  }
+  for (; *text != 0; ++text) {
     units += static_cast<char32_t>(*text) > 0xFFFF ? 2 : 1;
+  }
   return units;
 }
 
 // Whole characters of at most `capacity` units together.
-void copyCut(wchar_t* target, std::uint32_t capacity, wchar_t const* source) {
-  while (source != nullptr && *source != 0) {
+void copyCut(wchar_t* target, std::uint32_t capacity, const wchar_t* source) {
+  while (source && *source != 0) {
     const Character character = characterAt(source);
-    if (character.units > capacity)
+    if (character.units > capacity) {
       break;
+    }
     capacity -= character.units;
     target = std::copy_n(source, character.places, target);
     source += character.places;
@@ -54,19 +59,22 @@ void copyCut(wchar_t* target, std::uint32_t capacity, wchar_t const* source) {
   *target = 0;
 }
 
-int compare(wchar_t const* left, wchar_t const* right) {
-  while (*left != 0 && *left == *right)
+int compare(const wchar_t* left, const wchar_t* right) {
+  while (*left != 0 && *left == *right) {
     ++left, ++right;
+  }
   const auto a = static_cast<char32_t>(*left), b = static_cast<char32_t>(*right);
   return a < b ? -1 : a > b;
 }
 
 std::uint32_t encode(char32_t c, char (&bytes)[4]) {
-  if (c > lastCharacter || isHighSurrogate(c) || isLowSurrogate(c))
+  if (c > lastCharacter || isHighSurrogate(c) || isLowSurrogate(c)) {
     c = replacement;
+  }
   const std::uint32_t size = c < 0x80 ? 1 : c < 0x800 ? 2 : c < 0x10000 ? 3 : 4;
-  for (std::uint32_t i = size - 1; i > 0; --i, c >>= 6)
+  for (std::uint32_t i = size - 1; i > 0; --i, c >>= 6) {
     bytes[i] = static_cast<char>(0x80 | (c & 0x3F));
+  }
   constexpr std::uint8_t lead[] = {0, 0, 0xC0, 0xE0, 0xF0};
   bytes[0] = static_cast<char>(lead[size] | c);
   return size;
@@ -74,7 +82,7 @@ std::uint32_t encode(char32_t c, char (&bytes)[4]) {
 
 // Reads one character and moves on behind it; false for anything that is not UTF-8. Looks at a byte
 // only when those before it ask for it, so a terminator ends every text.
-bool decode(char const*& bytes, std::uint32_t& left, char32_t& c) {
+bool decode(const char*& bytes, std::uint32_t& left, char32_t& c) {
   const auto first = static_cast<std::uint8_t>(*bytes);
   const std::uint32_t size = first < 0x80   ? 1
                              : first < 0xC0 ? 0
@@ -82,18 +90,21 @@ bool decode(char const*& bytes, std::uint32_t& left, char32_t& c) {
                              : first < 0xF0 ? 3
                              : first < 0xF8 ? 4
                                             : 0;
-  if (size == 0 || size > left)
+  if (size == 0 || size > left) {
     return false;
+  }
   c = size == 1 ? first : first & (0x7F >> size);
   for (std::uint32_t i = 1; i < size; ++i) {
     const auto next = static_cast<std::uint8_t>(bytes[i]);
-    if ((next & 0xC0) != 0x80)
+    if ((next & 0xC0) != 0x80) {
       return false;
+    }
     c = c << 6 | (next & 0x3F);
   }
   constexpr char32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000};
-  if (c < smallest[size] || c > lastCharacter || isHighSurrogate(c) || isLowSurrogate(c))
+  if (c < smallest[size] || c > lastCharacter || isHighSurrogate(c) || isLowSurrogate(c)) {
     return false;
+  }
   bytes += size;
   left -= size;
   return true;
@@ -104,15 +115,16 @@ bool decode(char const*& bytes, std::uint32_t& left, char32_t& c) {
 namespace ODM {
 
 template <std::uint32_t N>
-WStringC<N>::WStringC(wchar_t const* text) {
+WStringC<N>::WStringC(const wchar_t* text) {
   copyCut(text_, N, text);
 }
 
 template <std::uint32_t N>
-WStringC<N>::WStringC(char const* text) {
+WStringC<N>::WStringC(const char* text) {
   std::uint32_t i = 0;
-  for (; text != nullptr && i < N && text[i] != 0; ++i)
+  for (; text && i < N && text[i] != 0; ++i) {
     text_[i] = static_cast<std::uint8_t>(text[i]);
+  }
   text_[i] = 0;
 }
 
@@ -120,42 +132,46 @@ template <std::uint32_t N>
 WStringC<N>::WStringC(wchar_t character) : text_{character, 0} {}
 
 template <std::uint32_t N>
-WStringC<N>::WStringC(WStringC const& other) {
+WStringC<N>::WStringC(const WStringC& other) {
   wstrcpy(text_, other.text_);
 }
 
 template <std::uint32_t N>
-WStringC<N>& WStringC<N>::operator=(WStringC const& other) {
-  if (this != &other)
+WStringC<N>& WStringC<N>::operator=(const WStringC& other) {
+  if (this != &other) {
     wstrcpy(text_, other.text_);
+  }
   return *this;
 }
 
 template <std::uint32_t N>
-std::uint32_t WStringC<N>::wstrlen(wchar_t const* text) {
+std::uint32_t WStringC<N>::wstrlen(const wchar_t* text) {
   return measure(text);
 }
 
 template <std::uint32_t N>
-bool WStringC<N>::operator==(WStringC const& other) const {
+bool WStringC<N>::operator==(const WStringC& other) const {
   return compare(text_, other.text_) == 0;
 }
 
 template <std::uint32_t N>
-bool WStringC<N>::operator<=(WStringC const& other) const {
+bool WStringC<N>::operator<=(const WStringC& other) const {
   return compare(text_, other.text_) <= 0;
 }
 
 template <std::uint32_t N>
 bool WStringC<N>::cstr(char* buffer, std::uint32_t size) const {
-  if (buffer == nullptr || size == 0)
+  if (!buffer || size == 0) {
     return false;
+  }
   for (std::uint32_t i = 0; i < size; ++i) {
-    if (static_cast<char32_t>(text_[i]) > 0xFF)
+    if (static_cast<char32_t>(text_[i]) > 0xFF) {
       break;
+    }
     buffer[i] = static_cast<char>(text_[i]);
-    if (text_[i] == 0)
+    if (text_[i] == 0) {
       return true;
+    }
   }
   buffer[0] = 0;
   return false;
@@ -165,7 +181,7 @@ template <std::uint32_t N>
 std::uint32_t WStringC<N>::convertToUtf8(char* buffer, std::uint32_t size) const {
   std::uint32_t total = 0;
   std::uint32_t written = 0;
-  for (wchar_t const* text = text_; *text != 0;) {
+  for (const wchar_t* text = text_; *text != 0;) {
     const Character character = characterAt(text);
     text += character.places;
     char bytes[4];
@@ -176,25 +192,28 @@ std::uint32_t WStringC<N>::convertToUtf8(char* buffer, std::uint32_t size) const
     }
     total += count;
   }
-  if (size > 0)
+  if (size > 0) {
     buffer[written] = 0;
+  }
   return total;
 }
 
 template <std::uint32_t N>
-int WStringC<N>::assignFromUtf8(char const* bytes, std::uint32_t& length) {
+int WStringC<N>::assignFromUtf8(const char* bytes, std::uint32_t& length) {
   wchar_t text[N + 1];
   std::uint32_t count = 0;
   std::uint32_t units = 0;
   std::uint32_t left = length;
-  char const* next = bytes;
-  while (next != nullptr && left > 0 && *next != 0) {
+  const char* next = bytes;
+  while (next && left > 0 && *next != 0) {
     char32_t c;
-    if (!decode(next, left, c))
+    if (!decode(next, left, c)) {
       return 1;
+    }
     units += c > 0xFFFF ? 2 : 1;
-    if (units > N)
+    if (units > N) {
       return -1;
+    }
     text[count++] = static_cast<wchar_t>(c);
   }
   text[count] = 0;
@@ -210,12 +229,12 @@ template class WStringC<32>;
 template class WStringC<64>;
 template class WStringC<255>;
 
-void wstrcpy(wchar_t* target, wchar_t const* source) {
+void wstrcpy(wchar_t* target, const wchar_t* source) {
   while ((*target++ = *source++) != 0) {
   }
 }
 
-void wstrncpy(wchar_t* target, wchar_t const* source, std::uint32_t n) {
+void wstrncpy(wchar_t* target, const wchar_t* source, std::uint32_t n) {
   for (; n > 0 && (*target++ = *source++) != 0; --n) {
   }
 }

@@ -18,16 +18,16 @@ ValueHandleC<Value>::ValueHandleC(API::ImplObjectC* value) {
 }
 
 template <class Value>
-ValueHandleC<Value>::ValueHandleC(ValueHandleC const& other) : API::BaseC() {
+ValueHandleC<Value>::ValueHandleC(const ValueHandleC& other) : API::BaseC() {
   *this = other;
 }
 
 template <class Value>
-ValueHandleC<Value>& ValueHandleC<Value>::operator=(ValueHandleC const& other) {
-  Value const* source = other.GetImpl();
-  if (source == nullptr) {
+ValueHandleC<Value>& ValueHandleC<Value>::operator=(const ValueHandleC& other) {
+  const Value* source = other.GetImpl();
+  if (!source) {
     SetImplObject(nullptr);
-  } else if (GetImpl() != nullptr) {
+  } else if (GetImpl()) {
     *GetImpl() = *source;
   } else {
     auto copy = std::make_unique<Value>(*source);

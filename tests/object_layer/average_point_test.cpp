@@ -26,12 +26,12 @@ struct AveragePointTest : testing::Test {
   }
 
   // Stores the points under one id. The last one comes back.
-  PointRef store(wchar_t const* pointId, std::vector<MeasuredPoint> const& points) {
+  PointRef store(const wchar_t* pointId, const std::vector<MeasuredPoint>& points) {
     d_TransactionC transaction;
     transaction.begin();
     auto* const abstractPoint = createObject<AbstractPointC>(&job.database, pointId);
     PointRef last;
-    for (MeasuredPoint const& each : points) {
+    for (const MeasuredPoint& each : points) {
       auto* const point = createObject<TechnicalPointC>(&job.database, each.make());
       point->setAbstractPoint(d_RefC<AbstractPointC>(abstractPoint));
       transaction.checkpoint();
@@ -41,7 +41,7 @@ struct AveragePointTest : testing::Test {
     return last;
   }
   // Another measurement of the same point.
-  void storeBeside(PointRef const& point, MeasuredPoint const& measured) {
+  void storeBeside(const PointRef& point, const MeasuredPoint& measured) {
     d_TransactionC transaction;
     transaction.begin();
     auto* const added = createObject<TechnicalPointC>(&job.database, measured.make());
@@ -51,13 +51,13 @@ struct AveragePointTest : testing::Test {
   std::size_t stored() { return storages.database("A").objects[2].size(); }
 
   // The time stamps in the list, each with the internal state if there is one.
-  std::string build(PointRef const& point, bool includeExcluded,
-                    TechPointCoordinateSystemFilterC const* constraints, bool markOutside) {
+  std::string build(const PointRef& point, bool includeExcluded,
+                    const TechPointCoordinateSystemFilterC* constraints, bool markOutside) {
     SimpleAveragePointListC built;
     manager.buildAvrgPointList(&job.database, point.ptr(), &built, includeExcluded, constraints,
                                markOutside);
     std::string text;
-    for (AveragePointListEntryC const* entry : entriesOf(&built)) {
+    for (const AveragePointListEntryC* entry : entriesOf(&built)) {
       text += std::to_string(static_cast<int>(entry->timeStamp));
       text += entry->internalState != 0 ? "!" : "";
     }

@@ -19,7 +19,7 @@ constexpr double pi = std::numbers::pi;
 constexpr double degrees = pi / 180;
 using Point = MeasuredPoint;
 
-void expectNear(CoordinatePointC const& actual, CoordinatePointC const& expected,
+void expectNear(const CoordinatePointC& actual, const CoordinatePointC& expected,
                 double tolerance = 1e-9) {
   EXPECT_NEAR(actual.x, expected.x, tolerance);
   EXPECT_NEAR(actual.y, expected.y, tolerance);
@@ -29,7 +29,7 @@ void expectNear(CoordinatePointC const& actual, CoordinatePointC const& expected
 // The result states of the entries, one digit for each.
 std::string statesOf(AveragePointListI& list) {
   std::string states;
-  for (AveragePointListEntryC const* entry : entriesOf(&list)) {
+  for (const AveragePointListEntryC* entry : entriesOf(&list)) {
     states += std::to_string(entry->resultState);
     for (double each : {entry->diffOrd[0], entry->diffOrd[1], entry->diffOrd[2], entry->diffPos,
                         entry->diffHgt}) {
@@ -40,9 +40,9 @@ std::string statesOf(AveragePointListI& list) {
 }
 
 // The outcome: the result states, how many entries are used, the iterations.
-void expectMean(char const* name, std::vector<MeasuredPoint> const& points,
-                CoordinatePointC const& expected, float deviation, QMatrixC const& cofactors,
-                std::uint32_t flags, std::string const& outcome) {
+void expectMean(const char* name, const std::vector<MeasuredPoint>& points,
+                const CoordinatePointC& expected, float deviation, const QMatrixC& cofactors,
+                std::uint32_t flags, const std::string& outcome) {
   SCOPED_TRACE(name);
   MeasuredList list(points);
   PositionC mean;
@@ -185,7 +185,7 @@ TEST(AveragingTest, MeasuresEllipsoidalPositionsInMetres) {
 
 TEST(AveragingTest, RefusesWhatHasNoMean) {
   const struct {
-    char const* name;
+    const char* name;
     std::vector<MeasuredPoint> points;
     std::uint32_t error;
   } cases[] = {
@@ -198,7 +198,7 @@ TEST(AveragingTest, RefusesWhatHasNoMean) {
       {"heights in another datum", {Point(0, 0, 0), Point(0, 0, 0).in(4, 2, 1)}, 0},
   };
   PositionC mean;
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
     MeasuredList list(each.points);
     EXPECT_EQ(errorOf([&] { AverageManagerC().calculateAveragePosition(&list, &mean, nullptr); }),
@@ -249,7 +249,7 @@ const MeasuredPoint onGrid = Point(1000.04, 500000, 400.02);
 // 1e-8 of latitude are 0.0637 m there.
 const MeasuredPoint onEllipsoid = Point(47 * degrees + 1e-8, 9 * degrees, 400).in(2, 0, 1);
 
-std::string textOf(CoordinateReferenceSystemC const& system) {
+std::string textOf(const CoordinateReferenceSystemC& system) {
   return std::to_string(system.systemKind) + std::to_string(system.datumKind) +
          std::to_string(system.heightKind);
 }
@@ -260,10 +260,10 @@ TEST_F(TargetSystemTest, IsTheOneThatMostEntriesReach) {
   const auto unknown = Point(1, 2, 3).in(7, 1, 1);
   const auto cartesian = Point(4e6, 7e5, 4e6).in(1, 1, 1);
   const struct {
-    char const* name;
+    const char* name;
     std::vector<MeasuredPoint> points;
     std::uint32_t preferredDatum;
-    char const* target;
+    const char* target;
     std::uint32_t failures;
   } cases[] = {
       {"a single eligible one", {Point(onEllipsoid).excluded(), Point(unknown)}, 1, "711", 1},
@@ -276,14 +276,14 @@ TEST_F(TargetSystemTest, IsTheOneThatMostEntriesReach) {
       {"a cartesian one is converted", {cartesian, onEllipsoid}, 1, "201", 0},
       {"cartesian ones only", {cartesian, cartesian}, 1, "111", 0},
   };
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
     MeasuredList list(each.points);
     manager.setPreferredDatum(each.preferredDatum);
     const CoordinateReferenceSystemC target = manager.autoDetermineTargetCRS(&list, nullptr);
     EXPECT_EQ(textOf(target), each.target);
     EXPECT_EQ(manager.homogenizeAvrgPointList(&list, target), each.failures);
-    for (AveragePointListEntryC const* entry : entriesOf(&list)) {
+    for (const AveragePointListEntryC* entry : entriesOf(&list)) {
       const bool isConverted = (entry->internalState & AveragePointListEntryC::notConverted) == 0;
       EXPECT_EQ(isConverted, entry->homogenisedPosition.system.systemKind == target.systemKind);
     }
@@ -299,7 +299,7 @@ TEST_F(TargetSystemTest, LeavesItsConversionsInTheCaches) {
   converter.Convert2(SDI::PositionC(new PositionC(onEllipsoid.position)),
                      SDI::CoordinateReferenceSystemC(new CoordinateReferenceSystemC(1, 0, 0)),
                      cartesian);
-  CoordinatePointC const& point = cartesian.GetImpl()->point;
+  const CoordinatePointC& point = cartesian.GetImpl()->point;
   // The grid is tried last, and without heights.
   MeasuredList list({Point(point.x, point.y, point.z).in(1, 0, 0), onEllipsoid, Point(1000, 5e5)});
   manager.setPreferredDatum(0);

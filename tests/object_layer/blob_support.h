@@ -9,14 +9,14 @@
 namespace surveyjob::test {
 
 template <class Value>
-std::string stored(Value const& value) {
+std::string stored(const Value& value) {
   ODM::OutStreamC stream;
   value.serialize(stream);
   return {stream.buffer(), stream.position()};
 }
 
 template <class Value>
-void load(Value& value, std::string const& stored) {
+void load(Value& value, const std::string& stored) {
   ODM::InStreamC stream(stored.data(), static_cast<std::uint32_t>(stored.size()));
   value.deserialize(stream);
 }

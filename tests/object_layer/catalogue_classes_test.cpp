@@ -34,7 +34,7 @@ auto setDisplay() {
 }
 template <class T>
 auto hasDisplay() {
-  return [](T const& object) { return object.getDisplayAttributes().colour == 7; };
+  return [](const T& object) { return object.getDisplayAttributes().colour == 7; };
 }
 
 const VariantC five(VariantTypes::VT_Long, std::int32_t{5}, 0);
@@ -65,8 +65,8 @@ TEST(CatalogueClassesTest, CodeDescriptor) {
 
 TEST(CatalogueClassesTest, CodeAttributeDescriptor) {
   using Descriptor = CodeAttributeDescriptorC;
-  const auto holds = [](VariantC const& (Descriptor::*get)() const) {
-    return [get](Descriptor const& object) { return (object.*get)() == five; };
+  const auto holds = [](const VariantC& (Descriptor::*get)() const) {
+    return [get](const Descriptor& object) { return (object.*get)() == five; };
   };
   ClassRules<Descriptor>()
       .text(32, &Descriptor::setAttrDescrName, &Descriptor::getAttrDescrName)
@@ -81,7 +81,7 @@ TEST(CatalogueClassesTest, CodeAttributeDescriptor) {
       .attribute([](Descriptor& object) { object.setLastUsedValue(five); },
                  holds(&Descriptor::getLastUsedValue))
       .attribute([](Descriptor& object) { object.append2ChoiceList(five); },
-                 [](Descriptor const& object) {
+                 [](const Descriptor& object) {
                    VariantC item;
                    return Descriptor(object).getFirstChoiceListItem(item) && item == five;
                  })
@@ -92,7 +92,7 @@ TEST(CatalogueClassesTest, CodeInstance) {
   ClassRules<CodeInstanceC> rules;
   rules.reference(&CodeInstanceC::setDescriptor, &CodeInstanceC::getDescriptor)
       .attribute([](CodeInstanceC& object) { object.setOwner(d_RefC<FreeCodeC>()); },
-                 [](CodeInstanceC const& object) { return object.getOwnerType() == 2; })
+                 [](const CodeInstanceC& object) { return object.getOwnerType() == 2; })
       .flags(&CodeInstanceC::modifyCodeInstStatus, &CodeInstanceC::getCodeInstStatus)
       .value(&CodeInstanceC::setLastEditTime, &CodeInstanceC::getLastEditTime, 2.5)
       .check();
@@ -104,7 +104,7 @@ TEST(CatalogueClassesTest, CodeAttributeInstance) {
       .reference(&Instance::setCodeAttributeDescriptor, &Instance::getCodeAttributeDescriptor)
       .reference(&Instance::setCodeInstance, &Instance::getCodeInstance)
       .attribute([](Instance& object) { object.setAttributeValue(five); },
-                 [](Instance const& object) { return object.getAttributeValue() == five; })
+                 [](const Instance& object) { return object.getAttributeValue() == five; })
       .check();
 }
 
@@ -120,7 +120,7 @@ TEST(CatalogueClassesTest, Feature) {
       .flags(&FeatureC::modifyStatus, &FeatureC::getStatus)
       .attribute(setDisplay<FeatureC>(), hasDisplay<FeatureC>())
       .attribute([&](FeatureC& object) { object.setGeometry(line); },
-                 [&](FeatureC const& object) { return object.getGeometry().get() == line.get(); })
+                 [&](const FeatureC& object) { return object.getGeometry().get() == line.get(); })
       .value(&FeatureC::setGeometryType, &FeatureC::getGeometryType, GMP::GeometryBaseC::Polyline2D)
       .result(&FeatureC::getGenericResult, &FeatureC::peekGenericResult,
               &FeatureC::setGenericResult, 4096)
@@ -155,8 +155,8 @@ TEST(CatalogueClassesTest, FeatureResult) {
 
 TEST(CatalogueClassesTest, Job) {
   const RectangleC rectangle({3, 1, 0}, {1, 2, 0}, {4, 5, 0});
-  const auto isRectangle = [](RectangleC const& (JobC::*get)() const) {
-    return [get](JobC const& job) { return (job.*get)().maximum.y == 5; };
+  const auto isRectangle = [](const RectangleC& (JobC::*get)() const) {
+    return [get](const JobC& job) { return (job.*get)().maximum.y == 5; };
   };
   ClassRules<JobC>()
       .text(32, &JobC::setName, &JobC::getName)
@@ -238,7 +238,7 @@ TEST(CatalogueClassesTest, LocalGridModel) {
 TEST(CatalogueClassesTest, ControlPointPair) {
   using Pair = ControlPointPairC;
   const TransformationControlPointC point(L"1234567890123456", 35, {}, {}, {});
-  const auto isPoint = [](TransformationControlPointC const& other) {
+  const auto isPoint = [](const TransformationControlPointC& other) {
     return other.getCoordinateClass() == 35;
   };
   EXPECT_EQ(TransformationControlPointC().getCoordinateClass(), 50U);
@@ -246,14 +246,14 @@ TEST(CatalogueClassesTest, ControlPointPair) {
       .reference(&Pair::setTransformation, &Pair::getTransformation)
       .flags(&Pair::modifyStatus, &Pair::getStatus)
       .attribute([&](Pair& object) { object.setSourcePoint(point); },
-                 [&](Pair const& object) { return isPoint(object.getSourcePoint()); })
+                 [&](const Pair& object) { return isPoint(object.getSourcePoint()); })
       .attribute([&](Pair& object) { object.setDestinationPoint(point); },
-                 [&](Pair const& object) { return isPoint(object.getDestinationPoint()); })
+                 [&](const Pair& object) { return isPoint(object.getDestinationPoint()); })
       .attribute(
           [](Pair& object) {
             object.setDestinationResidual({1, 2, 3});
           },
-          [](Pair const& object) { return object.getDestinationResidual().y == 2; })
+          [](const Pair& object) { return object.getDestinationResidual().y == 2; })
       .check();
 }
 
@@ -265,10 +265,10 @@ TEST(CatalogueClassesTest, Projection) {
       .value(&ProjectionC::setModificationTime, &ProjectionC::getModificationTime, 2.5)
       .flags(&ProjectionC::modifyStatus, &ProjectionC::getStatus)
       .attribute([&](ProjectionC& object) { object.setProjectionParameters(&utm); },
-                 [](ProjectionC const& object) {
+                 [](const ProjectionC& object) {
                    auto* const own =
-                       dynamic_cast<UtmPrjParamC const*>(object.getProjectionParameters());
-                   return own != nullptr && own->values.ZoneNumber == 32;
+                       dynamic_cast<const UtmPrjParamC*>(object.getProjectionParameters());
+                   return own && own->values.ZoneNumber == 32;
                  })
       .check();
 }
@@ -281,10 +281,10 @@ TEST(CatalogueClassesTest, Transformation) {
       .value(&TransformationC::setModificationTime, &TransformationC::getModificationTime, 2.5)
       .flags(&TransformationC::modifyStatus, &TransformationC::getStatus)
       .attribute([&](TransformationC& object) { object.setTransformationParameters(&helmert); },
-                 [](TransformationC const& object) {
-                   auto* const own = dynamic_cast<Helmert2dTrfParamC const*>(
+                 [](const TransformationC& object) {
+                   auto* const own = dynamic_cast<const Helmert2dTrfParamC*>(
                        object.getTransformationParameters());
-                   return own != nullptr && own->values.ShiftdY == 2.5;
+                   return own && own->values.ShiftdY == 2.5;
                  })
       .check();
 }

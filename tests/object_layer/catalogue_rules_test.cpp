@@ -39,15 +39,15 @@ VariantC number(std::int32_t value, std::uint32_t quantity = 0) {
 
 TEST(CodeDescriptorTest, KeepsItsShortcutAsNumberAndText) {
   const struct {
-    wchar_t const* given;
+    const wchar_t* given;
     std::uint32_t number;
-    wchar_t const* text;
+    const wchar_t* text;
   } texts[] = {{L"", 0x7FFFFFFF, L""},       {L"7", 7, L"7"},
                {L"12", 12, L"12"},           {L"0", 0x80000030, L"0"},
                {L"07", 0x80003730, L"07"},   {L"012", 0x80323130, L"012"},
                {L"AB", 0x80004241, L"AB"},   {L"1a", 0x80006131, L"1a"},
                {L"\x20AC", 0x80000020, L" "}};
-  for (auto const& each : texts) {
+  for (const auto& each : texts) {
     CodeDescriptorC code;
     code.setWcharShortCut(each.given);
     EXPECT_EQ(code.getShortCut(), each.number) << each.number;
@@ -182,10 +182,10 @@ TEST(CodeAttributeDescriptorTest, ChecksItsConsistencyInOrder) {
       {0, {number(1), number(2), number(1), number(1), number(1, 4), number(1, 5)}, 2},
       {1 | 2 | 64 | 128, {number(1), number(2), number(1), number(1), number(1)}, 0},
   };
-  void (Descriptor::*const setters[])(VariantC const&) = {
+  void (Descriptor::*const setters[])(const VariantC&) = {
       &Descriptor::setRangeFrom, &Descriptor::setRangeTo, &Descriptor::setDefault,
       &Descriptor::setLastUsedValue};
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     Descriptor descriptor;
     descriptor.modifyCodeAttrDescrStatus(each.status, 0);
     for (std::size_t i = 0; i < each.values.size(); ++i) {
@@ -206,7 +206,7 @@ TEST(CodeAttributeInstanceTest, ComplianceFollowsTheDescriptor) {
   descriptor->setRangeTo(number(5));
   descriptor->modifyCodeAttrDescrStatus(2, 0);
   auto* const instance = descriptor->createAttributeInstance(false);
-  const auto check = [&](VariantC const& value) {
+  const auto check = [&](const VariantC& value) {
     instance->setAttributeValue(value);
     return instance->checkComplianceWithDescriptor();
   };
@@ -287,7 +287,7 @@ TEST(CodeInstanceTest, ReferencesInValuesStayInTheirJob) {
   MemoryStorages storages;
   MemoryJob a(storages, "A");
   MemoryJob b(storages, "B");
-  const auto featureIn = [](MemoryJob const& job) {
+  const auto featureIn = [](const MemoryJob& job) {
     return VariantC(VariantTypes::VT_FeatureRef,
                     d_Ref_AnyC(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 19, 5)));
   };
@@ -334,24 +334,24 @@ TEST(CodeInstanceTest, AValueFindsWhatWasStoredAfterItsReferenceWasMade) {
 TEST(FeatureResultTest, ASelectionKeepsToItsApplication) {
   MemoryStorages storages;
   teachSurveyQueries(storages);
-  storages.setFilterTest(1401, [](AnyFilterC const& filter, d_ObjectC const& object) {
-    return static_cast<FeatureResRolenameFilterC const&>(filter).getRolename() ==
-           std::string(static_cast<FeatureResultC const&>(object).getRoleName());
+  storages.setFilterTest(1401, [](const AnyFilterC& filter, const d_ObjectC& object) {
+    return static_cast<const FeatureResRolenameFilterC&>(filter).getRolename() ==
+           std::string(static_cast<const FeatureResultC&>(object).getRoleName());
   });
   MemoryJob job(storages);
   d_TransactionC transaction;
   transaction.begin();
   ApplicationC* const applications[] = {createObject<ApplicationC>(&job.database),
                                         createObject<ApplicationC>(&job.database)};
-  for (auto const* application : applications) {
-    for (char const* role : {"axis", "edge", "edge"}) {
+  for (const auto* application : applications) {
+    for (const char* role : {"axis", "edge", "edge"}) {
       auto* const result = createObject<FeatureResultC>(&job.database);
       result->setApplication(d_RefC<ApplicationC>(application));
       result->setRoleName(role);
     }
   }
   transaction.checkpoint();
-  FeatureResultSetC const& results = applications[0]->getFeatureResultSet();
+  const FeatureResultSetC& results = applications[0]->getFeatureResultSet();
   FeatureResRolenameFilterC edges("edge");
   FeatureResParentFilterC parent{d_RefC<ApplicationC>(applications[1])};
   EXPECT_EQ(results.cardinality(), 3U);
@@ -388,9 +388,9 @@ TEST(FeatureTest, ALockedGeometryFollowsThePointsOfItsJob) {
   transaction.begin();
   FeatureC locked;
   locked.modifyStatus(FeatureC::lockedToPoints | 1, 0);
-  FeatureC const& source = *createObject<FeatureC>(&a.database, locked);
+  const FeatureC& source = *createObject<FeatureC>(&a.database, locked);
   const std::unique_ptr<d_ObjectC> clone(source.clone());
-  auto const& transient = static_cast<FeatureC const&>(*clone);
+  const auto& transient = static_cast<const FeatureC&>(*clone);
   EXPECT_EQ(createObject<FeatureC>(&a.database, transient)->getStatus(), 5U);
   EXPECT_EQ(createObject<FeatureC>(&b.database, transient)->getStatus(), 1U);
   auto* const assigned = createObject<FeatureC>(&b.database);
@@ -415,7 +415,7 @@ TEST(FeatureTest, TakesBackTheFormerGeometry) {
   feature->setGeometry(new GMP::MultipointC);
   auto* const application = createObject<ApplicationC>(&job.database);
   transaction.checkpoint();
-  auto const& stored = storages.database("A").objects[19].at(feature->getObjectId().getUniqueId());
+  const auto& stored = storages.database("A").objects[19].at(feature->getObjectId().getUniqueId());
   const FeatureC::GeometryPtrC former(new GMP::MultipointC);
   static_cast<FeatureC&>(*stored).setGeometry(former);
 
@@ -423,7 +423,7 @@ TEST(FeatureTest, TakesBackTheFormerGeometry) {
   d_ObjectC::deleteObject(application);
   storages.failAt("A: delete");
   EXPECT_EQ(errorOf([&] { transaction.commit(); }), 30003U);
-  EXPECT_EQ(static_cast<FeatureC const&>(*stored).getGeometry().get(), former.get());
+  EXPECT_EQ(static_cast<const FeatureC&>(*stored).getGeometry().get(), former.get());
 }
 
 TEST(FeatureTest, RefusesLargeResults) {
@@ -441,8 +441,8 @@ TEST(FeatureTest, RefusesLargeResults) {
 }
 
 TEST(FeatureFiltersTest, CheckWhatTheyAreGiven) {
-  const auto check = [](std::uint32_t kind, CoordinatePointC const& from,
-                        CoordinatePointC const& to) {
+  const auto check = [](std::uint32_t kind, const CoordinatePointC& from,
+                        const CoordinatePointC& to) {
     return FeatureRectangleFilterC(RectangleC({kind, 1, 0}, from, to)).checkConsistency();
   };
   EXPECT_EQ(check(0, {0, 0, 0}, {1, 1, 0}), 1U);
@@ -518,8 +518,8 @@ TEST(ProjectionTest, KeepsACopyOfItsParameters) {
   projection.setProjectionParameters(nullptr);
   EXPECT_EQ(projection.getProjectionKind(), 0U);
   EXPECT_EQ(copy.getProjectionKind(), 10U);
-  auto const& own =
-      dynamic_cast<RectifiedSkewedOrthoPrjParamC const&>(*copy.getProjectionParameters());
+  const auto& own =
+      dynamic_cast<const RectifiedSkewedOrthoPrjParamC&>(*copy.getProjectionParameters());
   EXPECT_EQ(own.values.AngleChoice, 1U);
   EXPECT_TRUE(own.values.Rectify);
   EXPECT_EQ(TransverseMercatorXXPrjParamC().getProjectionKind(), 12U);
@@ -530,7 +530,7 @@ TEST(TransformationTest, HybridPartsStandBesideIt) {
   MemoryStorages storages;
   MemoryJob a(storages, "A");
   MemoryJob b(storages, "B");
-  const auto in = [](MemoryJob const& job) {
+  const auto in = [](const MemoryJob& job) {
     return d_RefC<TransformationC>(
         d_Ref_AnyC(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 16, 9)));
   };
@@ -547,12 +547,12 @@ TEST(TransformationTest, HybridPartsStandBesideIt) {
   auto* const stored = createObject<TransformationC>(&b.database);
   EXPECT_EQ(errorOf([&] { stored->setTransformationParameters(&hybrid); }), 20015U);
   EXPECT_EQ(stored->getTransformationKind(), 0U);
-  const auto partsOf = [](TransformationC const& object) -> Hybrid3dTrfParamC const& {
-    return dynamic_cast<Hybrid3dTrfParamC const&>(*object.getTransformationParameters());
+  const auto partsOf = [](const TransformationC& object) -> const Hybrid3dTrfParamC& {
+    return dynamic_cast<const Hybrid3dTrfParamC&>(*object.getTransformationParameters());
   };
-  auto const& kept = partsOf(*createObject<TransformationC>(&a.database, transient));
+  const auto& kept = partsOf(*createObject<TransformationC>(&a.database, transient));
   EXPECT_EQ(kept.location, in(a));
-  auto const& dropped = partsOf(*createObject<TransformationC>(&b.database, transient));
+  const auto& dropped = partsOf(*createObject<TransformationC>(&b.database, transient));
   EXPECT_TRUE(dropped.location.is_null());
   EXPECT_TRUE(dropped.height.is_null());
   transaction.abort();
@@ -568,7 +568,7 @@ TEST(StatusFiltersTest, AskForAnyOrAllBits) {
     bool any, all;
   } cases[] = {{0, 0, true, true},   {3, 0, true, false},  {1, 0, true, true},
                {2, 0, false, false}, {1, 1, false, false}, {0, 2, true, true}};
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     EXPECT_EQ(CtrlPntPairStatusFilterC(each.positive, each.negative).meets_condition(&pair),
               each.any);
     EXPECT_EQ(PrjStatusFilterC(each.positive, each.negative).meets_condition(&projection),

@@ -6,24 +6,23 @@ namespace surveyjob::test {
 
 using State = ODM::d_ObjectC::State;
 
-ODM::d_Ref_AnyC AnyClassRules::referenceInto(MemoryJob const& job,
+ODM::d_Ref_AnyC AnyClassRules::referenceInto(const MemoryJob& job,
                                              ODM::DomainClassIDEnumT classId) {
   return ODM::d_Ref_AnyC(ODM::d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), classId, 77));
 }
 
-void AnyClassRules::addResult(Result const& result) {
+void AnyClassRules::addResult(const Result& result) {
   results_.push_back(result);
   attributes_.push_back({[=](Object& object) {
                            result.set(object, new ODM::GenericResultC("result", result.capacity));
                          },
-                         [=](Object const& object) {
-                           ODM::GenericResultC const* const present = result.peek(object);
-                           return present != nullptr &&
-                                  std::string(present->getResultType()) == "result";
+                         [=](const Object& object) {
+                           const ODM::GenericResultC* const present = result.peek(object);
+                           return present && std::string(present->getResultType()) == "result";
                          }});
 }
 
-void AnyClassRules::checkResult(Result const& result, Object& object) const {
+void AnyClassRules::checkResult(const Result& result, Object& object) const {
   EXPECT_EQ(result.peek(object), nullptr);
   ODM::GenericResultC* const first = result.get(object, "first");
   EXPECT_EQ(result.get(object, "second"), first);
@@ -33,7 +32,7 @@ void AnyClassRules::checkResult(Result const& result, Object& object) const {
   EXPECT_EQ(result.peek(object), nullptr);
 }
 
-void AnyClassRules::expectAll(Object const& object, char const* which) const {
+void AnyClassRules::expectAll(const Object& object, const char* which) const {
   for (std::size_t i = 0; i < attributes_.size(); ++i) {
     EXPECT_TRUE(attributes_[i].has(object)) << which << ", attribute " << i;
   }
@@ -60,16 +59,16 @@ void AnyClassRules::check(bool assignmentMarks) {
   Object* const stored = create(a.database, *make());  // a copy: a new job would not enter
   Object* const copied = create(a.database, *full);
   Object* const imported = create(b.database, *full);
-  for (auto const& isNull : references_) {
+  for (const auto& isNull : references_) {
     EXPECT_FALSE(isNull(*copied));
     EXPECT_TRUE(isNull(*imported));
   }
   transaction.checkpoint();
-  for (auto const& [error, call] : refusals_) {
+  for (const auto& [error, call] : refusals_) {
     EXPECT_EQ(errorOf([&] { call(*stored); }), error);
     EXPECT_EQ(stored->getState(), State::clean);
   }
-  for (Result const& result : results_) {
+  for (const Result& result : results_) {
     checkResult(result, *stored);
     EXPECT_EQ(stored->getState(), State::modified);
     stored->mark_clean();
@@ -83,7 +82,7 @@ void AnyClassRules::check(bool assignmentMarks) {
   EXPECT_EQ(stored->getState(), assignmentMarks ? State::modified : State::clean);
   EXPECT_EQ(stored->getObjectId(), id);
   expectAll(*stored, "assigned to a stored one");
-  for (Attribute const& each : attributes_) {
+  for (const Attribute& each : attributes_) {
     stored->mark_clean();
     each.set(*stored);
     EXPECT_EQ(stored->getState(), State::modified);
@@ -92,7 +91,7 @@ void AnyClassRules::check(bool assignmentMarks) {
 
   transaction.begin();
   expectAll(*ODM::d_Ref_AnyC(id).resolve(), "read");
-  for (auto const& isNull : references_) {
+  for (const auto& isNull : references_) {
     EXPECT_TRUE(isNull(*ODM::d_Ref_AnyC(importedId).resolve()));
   }
 }

@@ -24,10 +24,10 @@
 
 namespace surveyjob::test {
 
-// The test itself. It knows nothing of the class, so that it is compiled once.
+/// The test itself. It knows nothing of the class, so that it is compiled once.
 class AnyClassRules {
 public:
-  // Assignment marks nothing, except in classes that say so.
+  /// Assignment marks nothing, except in classes that say so.
   void check(bool assignmentMarks = false);
 
 protected:
@@ -36,94 +36,94 @@ protected:
 
   struct Attribute {
     std::function<void(Object&)> set;
-    std::function<bool(Object const&)> has;
+    std::function<bool(const Object&)> has;
   };
   struct Refusal {
     std::uint32_t error;
     std::function<void(Object&)> call;
   };
   struct Result {
-    std::function<ODM::GenericResultC*(Object&, char const* type)> get;
-    std::function<ODM::GenericResultC const*(Object const&)> peek;
+    std::function<ODM::GenericResultC*(Object&, const char* type)> get;
+    std::function<const ODM::GenericResultC*(const Object&)> peek;
     std::function<void(Object&, ODM::GenericResultC*)> set;
     std::uint32_t capacity;
   };
 
   ~AnyClassRules() = default;
   virtual ObjectPtr make() const = 0;
-  virtual ObjectPtr copy(Object const& object) const = 0;
-  virtual void assign(Object& target, Object const& source) const = 0;
-  virtual Object* create(ODM::d_DatabaseC& database, Object const& source) const = 0;
+  virtual ObjectPtr copy(const Object& object) const = 0;
+  virtual void assign(Object& target, const Object& source) const = 0;
+  virtual Object* create(ODM::d_DatabaseC& database, const Object& source) const = 0;
 
-  static ODM::d_Ref_AnyC referenceInto(MemoryJob const& job, ODM::DomainClassIDEnumT classId);
-  void addResult(Result const& result);
+  static ODM::d_Ref_AnyC referenceInto(const MemoryJob& job, ODM::DomainClassIDEnumT classId);
+  void addResult(const Result& result);
 
   MemoryStorages storages;
   MemoryJob a{storages, "A"};
   MemoryJob b{storages, "B"};
   std::vector<Attribute> attributes_;
   std::vector<Refusal> refusals_;
-  std::vector<std::function<bool(Object const&)>> references_;  // whether it is null
+  std::vector<std::function<bool(const Object&)>> references_;  // whether it is null
   std::vector<Result> results_;
 
 private:
-  void checkResult(Result const& result, Object& object) const;
-  void expectAll(Object const& object, char const* which) const;
+  void checkResult(const Result& result, Object& object) const;
+  void expectAll(const Object& object, const char* which) const;
 };
 
 template <class T>
 class ClassRules final : public AnyClassRules {
 public:
-  // A value that no new object has.
+  /// A value that no new object has.
   template <class Set, class Has>
   ClassRules& attribute(Set set, Has has) {
     attributes_.push_back(
         {[=](Object& object) { set(static_cast<T&>(object)); },
-         [=](Object const& object) { return has(static_cast<T const&>(object)); }});
+         [=](const Object& object) { return has(static_cast<const T&>(object)); }});
     return *this;
   }
   template <class Parameter, class Value>
   ClassRules& value(void (T::*set)(Parameter), Value (T::*get)() const,
                     std::type_identity_t<std::decay_t<Parameter>> value) {
     return attribute([=](T& object) { (object.*set)(value); },
-                     [=](T const& object) { return (object.*get)() == value; });
+                     [=](const T& object) { return (object.*get)() == value; });
   }
-  // A text of at most `limit` characters.
+  /// A text of at most `limit` characters.
   template <class Character>
-  ClassRules& text(std::size_t limit, void (T::*set)(Character const*),
-                   Character const* (T::*get)() const) {
+  ClassRules& text(std::size_t limit, void (T::*set)(const Character*),
+                   const Character* (T::*get)() const) {
     const std::basic_string<Character> longest(limit, 'x');
     refusals_.push_back({20027, [=](Object& object) {
                            (static_cast<T&>(object).*set)((longest + longest[0]).c_str());
                          }});
     return attribute([=](T& object) { (object.*set)(longest.c_str()); },
-                     [=](T const& object) { return (object.*get)() == longest; });
+                     [=](const T& object) { return (object.*get)() == longest; });
   }
   template <class Target>
-  ClassRules& reference(void (T::*set)(ODM::d_RefC<Target> const&),
-                        ODM::d_RefC<Target> const& (T::*get)() const) {
+  ClassRules& reference(void (T::*set)(const ODM::d_RefC<Target>&),
+                        const ODM::d_RefC<Target>& (T::*get)() const) {
     using Reference = ODM::d_RefC<Target>;
     const Reference own(referenceInto(a, Reference::classId));
     const Reference foreign(referenceInto(b, Reference::classId));
     refusals_.push_back({20015, [=](Object& object) { (static_cast<T&>(object).*set)(foreign); }});
     references_.push_back(
-        [=](Object const& object) { return (static_cast<T const&>(object).*get)().is_null(); });
+        [=](const Object& object) { return (static_cast<const T&>(object).*get)().is_null(); });
     return attribute([=](T& object) { (object.*set)(own); },
-                     [=](T const& object) { return (object.*get)() == own; });
+                     [=](const T& object) { return (object.*get)() == own; });
   }
-  // A word of flags whose highest bit is `highest`.
+  /// A word of flags whose highest bit is `highest`.
   template <class Word>
   ClassRules& flags(void (T::*modify)(Word, Word), Word (T::*get)() const,
                     std::uint32_t highest = 0x80000000) {
     const Word bits = static_cast<Word>(highest | 2);
     return attribute([=](T& object) { (object.*modify)(bits | 1, 1); },
-                     [=](T const& object) { return (object.*get)() == bits; });
+                     [=](const T& object) { return (object.*get)() == bits; });
   }
   template <class Get, class Peek, class Set>
   ClassRules& result(Get get, Peek peek, Set set, std::uint32_t capacity = 15000) {
     addResult(
-        {[=](Object& object, char const* type) { return (static_cast<T&>(object).*get)(type); },
-         [=](Object const& object) { return (static_cast<T const&>(object).*peek)(); },
+        {[=](Object& object, const char* type) { return (static_cast<T&>(object).*get)(type); },
+         [=](const Object& object) { return (static_cast<const T&>(object).*peek)(); },
          [=](Object& object, ODM::GenericResultC* result) {
            (static_cast<T&>(object).*set)(result);
          },
@@ -133,14 +133,14 @@ public:
 
 private:
   ObjectPtr make() const override { return std::make_unique<T>(); }
-  ObjectPtr copy(Object const& object) const override {
-    return std::make_unique<T>(static_cast<T const&>(object));
+  ObjectPtr copy(const Object& object) const override {
+    return std::make_unique<T>(static_cast<const T&>(object));
   }
-  void assign(Object& target, Object const& source) const override {
-    static_cast<T&>(target) = static_cast<T const&>(source);
+  void assign(Object& target, const Object& source) const override {
+    static_cast<T&>(target) = static_cast<const T&>(source);
   }
-  Object* create(ODM::d_DatabaseC& database, Object const& source) const override {
-    return ODM::createObject<T>(&database, static_cast<T const&>(source));
+  Object* create(ODM::d_DatabaseC& database, const Object& source) const override {
+    return ODM::createObject<T>(&database, static_cast<const T&>(source));
   }
 };
 

@@ -8,15 +8,15 @@
 
 namespace surveyjob::test {
 
-// The number of the error that the call raises; 0 for none, 1 for a foreign one.
+/// The number of the error that the call raises; 0 for none, 1 for a foreign one.
 template <class Call>
 std::uint32_t errorOf(Call call) {
   try {
     call();
     return 0;
-  } catch (ODM::DbErrorC const& error) {
+  } catch (const ODM::DbErrorC& error) {
     return error.GetKind();
-  } catch (std::exception const&) {
+  } catch (const std::exception&) {
     return 1;
   }
 }

@@ -9,8 +9,8 @@ using namespace ODM;
 TEST(Errors, TheKindChoosesTheClass) {
   const struct {
     std::uint32_t kind;
-    std::type_info const& type;
-    char const* message;
+    const std::type_info& type;
+    const char* message;
   } cases[] = {
       {0, typeid(SystemErrorC), "No Error has occured"},
       {19999, typeid(SystemErrorC), "A severe system failure has occured."},
@@ -21,10 +21,10 @@ TEST(Errors, TheKindChoosesTheClass) {
       {45000, typeid(LogicalErrorC), ""},
       {0xFFFFFFFF, typeid(LogicalErrorC), ""},
   };
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     try {
       DbErrorC::throwSpecializedError(each.kind, "", "", "", 0);
-    } catch (DbErrorC const& error) {
+    } catch (const DbErrorC& error) {
       EXPECT_EQ(typeid(error), each.type) << each.kind;
       EXPECT_EQ(error.GetKind(), each.kind);
       EXPECT_STREQ(error.what(), each.message);
@@ -52,7 +52,7 @@ TEST(Errors, NameThePlaceOfTheCall) {
   const std::uint32_t line = __LINE__ + 2;
   try {
     ODM::raise(20003);
-  } catch (LogicalErrorC const& error) {
+  } catch (const LogicalErrorC& error) {
     EXPECT_EQ(std::string(error.what()),
               "Got an unexpected null pointer.\nSource: tests/object_layer/errors_test.cpp, line " +
                   std::to_string(line));

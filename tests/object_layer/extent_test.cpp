@@ -26,7 +26,7 @@ class AtLeast : public KindOfFilterC<AtLeast, NoteC, 2001> {
 public:
   explicit AtLeast(std::uint32_t number) : number_(number) {}
   using KindOfFilterC::meets_condition;
-  bool meets_condition(NoteC const* note) const override { return note->getNumber() >= number_; }
+  bool meets_condition(const NoteC* note) const override { return note->getNumber() >= number_; }
 
 private:
   std::uint32_t number_;
@@ -35,22 +35,24 @@ private:
 // Stored in this order: notes 30, 10, 20 and 10 again, with the unique ids 1 to 4.
 struct ExtentTest : testing::Test {
   ExtentTest() {
-    storages.setSortKey<NoteC>(1, [](d_ObjectC const& note) {
-      return std::vector<double>{double(static_cast<NoteC const&>(note).getNumber())};
+    storages.setSortKey<NoteC>(1, [](const d_ObjectC& note) {
+      return std::vector<double>{double(static_cast<const NoteC&>(note).getNumber())};
     });
     transaction.begin();
-    for (std::uint32_t number : {30, 10, 20, 10})
+    for (std::uint32_t number : {30, 10, 20, 10}) {
       createObject<NoteC>(&job.database, number);
+    }
     transaction.checkpoint();
   }
 
   std::vector<std::uint32_t> walk(NoteIterator iterator) {
     std::vector<std::uint32_t> ids;
-    for (d_RefC<NoteC> note; iterator.next(note);)
+    for (d_RefC<NoteC> note; iterator.next(note);) {
       ids.push_back(note.getObjectId().getUniqueId());
+    }
     return ids;
   }
-  std::uint32_t current(NoteIterator const& iterator) {
+  std::uint32_t current(const NoteIterator& iterator) {
     return iterator.get_element().getObjectId().getUniqueId();
   }
 
@@ -89,8 +91,9 @@ TEST_F(ExtentTest, IteratorWithoutQuery) {
   const std::function<void()> calls[] = {
       [&] { iterator.not_done(); }, [&] { iterator.reset(); },       [&] { iterator.advance(); },
       [&] { iterator.stepBack(); }, [&] { iterator.get_element(); }, [&] { iterator.next(note); }};
-  for (auto const& call : calls)
+  for (const auto& call : calls) {
     EXPECT_EQ(errorOf(call), 20009u) << "call " << &call - calls;
+  }
 
   NoteIterator target;
   Notes(&job.database).setup_iterator(nullptr, target);
@@ -158,11 +161,13 @@ TEST_F(ExtentTest, NothingToReadFrom) {
   const std::function<void()> calls[] = {[&] { notes.cardinality(); }, [&] { Notes copy(notes); },
                                          [&] { iterator.not_done(); },
                                          [&] { NoteIterator copy(iterator); }};
-  for (auto const& call : calls)
+  for (const auto& call : calls) {
     EXPECT_EQ(errorOf(call), 20039u) << "call " << &call - calls;
+  }
   job.database.open("A", AS_Read_Write);
-  for (auto const& call : calls)
+  for (const auto& call : calls) {
     EXPECT_EQ(errorOf(call), 20039u) << "call " << &call - calls;
+  }
 }
 
 // They would take the storage's lock first otherwise, and this one inside.
@@ -174,19 +179,20 @@ TEST_F(ExtentTest, QueriesWaitForTheTransactionOfAnotherTask) {
   std::this_thread::sleep_for(std::chrono::milliseconds(50));
   EXPECT_EQ(done, 0);
   transaction.commit();
-  for (std::thread& other : others)
+  for (std::thread& other : others) {
     other.join();
+  }
 }
 
 struct NextNotes : ChildSetC<NoteC> {
-  explicit NextNotes(d_ObjectC const* owner) : ChildSetC(owner, 0) {}
+  explicit NextNotes(const d_ObjectC* owner) : ChildSetC(owner, 0) {}
   std::unique_ptr<FilterC<NoteC>> parentFilter() const override {
-    return std::make_unique<AtLeast>(static_cast<NoteC const*>(getOwner())->getNumber());
+    return std::make_unique<AtLeast>(static_cast<const NoteC*>(getOwner())->getNumber());
   }
 };
 
 TEST_F(ExtentTest, ChildrenOfAnObject) {
-  NoteC const* owner = Notes(&job.database).create_ref_for_unique_id(3).ptr();
+  const NoteC* owner = Notes(&job.database).create_ref_for_unique_id(3).ptr();
   EXPECT_EQ(NextNotes(owner).cardinality(), 2u);
   NoteIterator iterator;
   NextNotes(owner).setupIterator(&byNumber, iterator);

@@ -27,12 +27,12 @@ thread_local std::uint32_t untilFailure = 0;
 
 void* operator new(std::size_t size) {
   void* const memory = allocate(size);
-  if (memory == nullptr) {
+  if (!memory) {
     throw std::bad_alloc();
   }
   return memory;
 }
-void* operator new(std::size_t size, std::nothrow_t const&) noexcept {
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
   return allocate(size);
 }
 void operator delete(void* memory) noexcept {
@@ -41,7 +41,7 @@ void operator delete(void* memory) noexcept {
 void operator delete(void* memory, std::size_t) noexcept {
   release(memory);
 }
-void operator delete(void* memory, std::nothrow_t const&) noexcept {
+void operator delete(void* memory, const std::nothrow_t&) noexcept {
   release(memory);
 }
 
@@ -93,7 +93,7 @@ TEST(FailingMemory, ATransactionIsWrittenWhollyOrNotAtAll) {
       d_TransactionC other;
       other.begin();
       EXPECT_EQ(storages.database("A").objects[34].size(), 3u);
-      for (auto const& [id, note] : storages.database("A").objects[34]) {
+      for (const auto& [id, note] : storages.database("A").objects[34]) {
         EXPECT_EQ(static_cast<NoteC&>(*note).getNumber(), written);
       }
     }).join();

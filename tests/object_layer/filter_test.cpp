@@ -44,14 +44,14 @@ public:
       : FilterC(static_cast<std::uint32_t>(divisor)), divisor_(divisor), spatial_(spatial) {
     ++filters;
   }
-  Multiple(Multiple const& other)
+  Multiple(const Multiple& other)
       : FilterC(other), divisor_(other.divisor_), spatial_(other.spatial_) {
     ++filters;
   }
   ~Multiple() override { --filters; }
   Multiple* clone() const override { return new Multiple(*this); }
   using FilterC::meets_condition;
-  bool meets_condition(Point const* point) const override { return point->value % divisor_ == 0; }
+  bool meets_condition(const Point* point) const override { return point->value % divisor_ == 0; }
   bool allowsSpatialSort() const override { return spatial_; }
 
 private:
@@ -73,7 +73,7 @@ TEST(Filters, AllOfAListMustHold) {
   EXPECT_FALSE(list.meets_condition(&four));
   EXPECT_TRUE(list.allowsSpatialSort());
 
-  ODM::AnyFilterC const& any = list;
+  const ODM::AnyFilterC& any = list;
   EXPECT_EQ(errorOf([&] { any.meets_condition(nullptr); }), 20003u);
   EXPECT_EQ(errorOf([&] { any.meets_condition(&stranger); }), 20005u);
   EXPECT_EQ(errorOf([&] { AnyFilterListC().meets_condition(nullptr); }), 20003u);

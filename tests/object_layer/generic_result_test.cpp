@@ -22,7 +22,7 @@ ODM::DatabaseRegistryHandleC database(int& place) {
       DatabaseRegistryEntryC::open));
 }
 
-VariantC pointIn(ODM::DatabaseRegistryHandleC const& database) {
+VariantC pointIn(const ODM::DatabaseRegistryHandleC& database) {
   return VariantC(12, ODM::d_Ref_AnyC(ODM::d_ObjectC::ObjectIdC(database, 2, 7)));
 }
 
@@ -44,8 +44,9 @@ TEST(GenericResult, StoredForm) {
   GenericResultC read("Former", 10);
   read.setObserver(nullptr);
   const GenericResultC former(read);
-  for (std::size_t size = 0; size < whole.size(); ++size)
+  for (std::size_t size = 0; size < whole.size(); ++size) {
     EXPECT_EQ(errorOf([&] { load(read, whole.substr(0, size)); }), 30007u) << size;
+  }
   EXPECT_EQ(errorOf([&] { load(read, "\x02" + whole.substr(1)); }), 20018u);
   EXPECT_TRUE(read == former);
   load(read, whole);
@@ -91,8 +92,9 @@ TEST(GenericResult, Keys) {
     std::uint32_t error;
   } cases[] = {
       {"", 20016}, {"_x", 20017}, {std::string(17, 'k'), 20027}, {std::string(16, 'k'), 0}};
-  for (auto const& each : cases)
+  for (const auto& each : cases) {
     EXPECT_EQ(errorOf([&] { result.setVariant(each.key.c_str(), VariantC()); }), each.error);
+  }
   EXPECT_EQ(errorOf([&] { result.setVariant(nullptr, VariantC()); }), 20016u);
   EXPECT_EQ(errorOf([] { GenericResultC(std::string(65536, 'x').c_str(), 100000); }), 20022u);
 }
@@ -140,8 +142,9 @@ TEST(GenericResult, References) {
 struct Owner : ODM::GenericResultObserverI {
   void notify(std::uint32_t kind, GenericResultC* result) override {
     events += kind == 1 ? "destroyed " : "changed from " + std::to_string(result->getPayloadSize());
-    if (refuses)
+    if (refuses) {
       ODM::raise(20047);
+    }
   }
   std::string events;
   bool refuses = false;

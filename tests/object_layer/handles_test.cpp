@@ -53,7 +53,7 @@ TEST_F(Handles, WhichClassesHaveWhich) {
     std::string classes;
     for (DomainClassIDEnumT id = 0; id <= 35; ++id) {
       const std::unique_ptr<API::BaseC> handle(create(id, nullptr));
-      classes += handle != nullptr ? 'x' : '-';
+      classes += handle ? 'x' : '-';
     }
     return classes;
   };

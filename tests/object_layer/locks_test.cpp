@@ -11,7 +11,7 @@ using surveyjob::test::errorOf;
 namespace {
 
 // Whether another task gets the mutex at once.
-bool isFree(MutexPtr const& mutex) {
+bool isFree(const MutexPtr& mutex) {
   bool result = false;
   std::thread([&] {
     result = mutex->lock(0) == NamedMutexC::acquired;

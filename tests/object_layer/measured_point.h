@@ -9,7 +9,7 @@
 
 namespace surveyjob::test {
 
-// A measurement in a grid with ellipsoidal heights, unless it is told otherwise.
+/// A measurement in a grid with ellipsoidal heights, unless it is told otherwise.
 struct MeasuredPoint {
   MeasuredPoint(double x, double y, double z) {
     position.system = {3, 1, 1};
@@ -22,7 +22,7 @@ struct MeasuredPoint {
     position.system = {system, datum, height};
     return *this;
   }
-  // Without flags: of all three ordinates.
+  /// Without flags: of all three ordinates.
   MeasuredPoint& quality(float deviation, float q11 = 1, float q22 = 1, float q33 = 1,
                          std::uint8_t flags = 7) {
     position.quality = {deviation, {q11, 0, 0, q22, 0, q33}, flags};
@@ -52,11 +52,11 @@ struct MeasuredPoint {
   std::uint32_t status = 0;
 };
 
-// The list keeps the points themselves too: entries refer to them.
+/// The list keeps the points themselves too: entries refer to them.
 struct MeasuredList : ODM::SimpleAveragePointListC {
-  explicit MeasuredList(std::vector<MeasuredPoint> const& measured) {
+  explicit MeasuredList(const std::vector<MeasuredPoint>& measured) {
     points.reserve(measured.size());
-    for (MeasuredPoint const& each : measured) {
+    for (const MeasuredPoint& each : measured) {
       points.push_back(each.make());
       addEntry(new ODM::AveragePointListEntryC(&points.back()));
     }

@@ -19,20 +19,20 @@ class NoteC : public PersistentC<NoteC> {
 public:
   NoteC() = default;
   explicit NoteC(std::uint32_t number) : number_(number) {}
-  NoteC(NoteC const& other)
+  NoteC(const NoteC& other)
       : PersistentC(other),
         text_(other.text_),
         number_(other.number_),
         next_(other.next_),
         result_(*this, other.result_) {}
-  NoteC& operator=(NoteC const&) = default;
+  NoteC& operator=(const NoteC&) = default;
 
-  wchar_t const* getText() const { return text_.wcstr(); }
-  void setText(wchar_t const* text) { PersistentC::setText(text_, text); }
+  const wchar_t* getText() const { return text_.wcstr(); }
+  void setText(const wchar_t* text) { PersistentC::setText(text_, text); }
   std::uint32_t getNumber() const { return number_; }
   void setNumber(std::uint32_t number) { set(number_, number); }
   d_RefC<NoteC> getNext() const { return next_; }
-  void setNext(d_RefC<NoteC> const& next) { setReference(next_, next); }
+  void setNext(const d_RefC<NoteC>& next) { setReference(next_, next); }
 
   OwnedResultC& result() { return result_; }
 

@@ -40,18 +40,18 @@ TEST_F(Objects, SettersCheckThenMarkThenStore) {
   EXPECT_EQ(note->getState(), State::clean);
 
   const struct {
-    char const* name;
-    void (*change)(NoteC&, NoteC const&);
+    const char* name;
+    void (*change)(NoteC&, const NoteC&);
   } changes[] = {
-      {"text", [](NoteC& each, NoteC const&) { each.setText(L"1234567890123456"); }},
-      {"null text", [](NoteC& each, NoteC const&) { each.setText(nullptr); }},
-      {"number", [](NoteC& each, NoteC const&) { each.setNumber(each.getNumber()); }},
-      {"reference", [](NoteC& each, NoteC const& to) { each.setNext(d_RefC<NoteC>(&to)); }},
-      {"result", [](NoteC& each, NoteC const&) { each.result().get("Results"); }},
-      {"value", [](NoteC& each, NoteC const&) {
+      {"text", [](NoteC& each, const NoteC&) { each.setText(L"1234567890123456"); }},
+      {"null text", [](NoteC& each, const NoteC&) { each.setText(nullptr); }},
+      {"number", [](NoteC& each, const NoteC&) { each.setNumber(each.getNumber()); }},
+      {"reference", [](NoteC& each, const NoteC& to) { each.setNext(d_RefC<NoteC>(&to)); }},
+      {"result", [](NoteC& each, const NoteC&) { each.result().get("Results"); }},
+      {"value", [](NoteC& each, const NoteC&) {
          each.result().get("ignored")->setVariant("a", VariantC(5, 7, 0));
        }}};
-  for (auto const& each : changes) {
+  for (const auto& each : changes) {
     SCOPED_TRACE(each.name);
     note->mark_clean();
     each.change(*note, transient);
@@ -169,12 +169,12 @@ TEST_F(Objects, AResultHasOneOwner) {
 
 // Records name no database: what another one's number got into would lead to a stranger here.
 TEST_F(Objects, KeepNothingOfAnotherDatabase) {
-  const auto point = [](MemoryJob const& in) {
+  const auto point = [](const MemoryJob& in) {
     return VariantC(VariantTypes::VT_TechPointRef,
                     d_Ref_AnyC(ObjectIdC(in.database.getRegistryHandle(),
                                          ClassTraits<TechnicalPointC>::id, 7)));
   };
-  const auto numberIn = [](GenericResultC const& result) {
+  const auto numberIn = [](const GenericResultC& result) {
     VariantC value;
     result.getVariant("point", value);
     return value.getTechPointRefVal().getObjectId().getUniqueId();
@@ -220,19 +220,19 @@ TEST_F(Objects, IdsRunFromTheGreatestDown) {
 namespace {
 
 struct Listener : DatabaseObserverI {
-  void notify(DatabaseEventC const* event) override {
+  void notify(const DatabaseEventC* event) override {
     std::string text = std::to_string(event->kind) + " flags " + std::to_string(event->flags);
-    if (event->object != nullptr) {
+    if (event->object) {
       text += " now " + std::to_string(static_cast<NoteC*>(event->object)->getNumber());
     }
-    if (event->originalObject != nullptr) {
+    if (event->originalObject) {
       text += " was " + std::to_string(static_cast<NoteC*>(event->originalObject)->getNumber());
     }
-    if (event->transactionInfo != nullptr) {
+    if (event->transactionInfo) {
       text += " of " + std::to_string(event->transactionInfo->total);
     }
     events.push_back(text);
-    if (leaves != nullptr) {
+    if (leaves) {
       leaves->removeObserver(this);
     }
     throw std::runtime_error("an observer must not stop a commit");

@@ -13,7 +13,7 @@ TEST(OrderedSet, ReplacesInPlace) {
                {1, 1, true, {3, 1, 2}},
                {1, 2, true, {3, 2}},
                {9, 1, false, {3, 1, 2}}};
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     SCOPED_TRACE(testing::Message() << each.from << " by " << each.to);
     ODM::OrderedSetC<int> set;
     for (const int item : {3, 1, 2}) {

@@ -35,7 +35,7 @@ TEST(Stream, Elements) {
       {[](OutStreamC& s) { s.write("a\0b", 3); }, "a\0b"s},
       {[](OutStreamC& s) { s.write("a", -1); }, ""s},
   };
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     OutStreamC stream;
     each.write(stream);
     EXPECT_EQ(std::string(stream.buffer(), stream.position()), each.bytes)
@@ -112,7 +112,7 @@ TEST(Stream, TextsTooLongForTheirLengthAreCut) {
       {[](OutStreamC& s) { s.put(std::wstring(70000, 'x').c_str()); }, 2 * 65535},
       {[](OutStreamC& s) { s.put((std::wstring(65534, 'x') + L"\U0001F600").c_str()); }, 2 * 65534},
   };
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     OutStreamC stream;
     each.write(stream);
     EXPECT_EQ(stream.position(), 2 + each.size);

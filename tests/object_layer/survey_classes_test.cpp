@@ -30,7 +30,7 @@ TEST(SurveyClassesTest, TechnicalPoint) {
       .reference(&TechnicalPointC::setAbstractPoint, &TechnicalPointC::getAbstractPoint)
       .reference(&TechnicalPointC::setCreatorApplication, &TechnicalPointC::getCreatorApplication)
       .attribute([&](TechnicalPointC& point) { point.setPosition(position); },
-                 [&](TechnicalPointC const& point) { return point.getPosition().point.x == 5; })
+                 [&](const TechnicalPointC& point) { return point.getPosition().point.x == 5; })
       .value(&TechnicalPointC::setCoordinateClass, &TechnicalPointC::getCoordinateClass, 35)
       .value(&TechnicalPointC::setTimeStamp, &TechnicalPointC::getTimeStamp, 2.5)
       .flags(&TechnicalPointC::modifyStatus, &TechnicalPointC::getStatus)
@@ -63,7 +63,7 @@ TEST(SurveyClassesTest, Measurement) {
       .reference(&ZNTMeasurementC::setApplication, &ZNTMeasurementC::getApplication)
       .reference(&ZNTMeasurementC::setZNTCorrection, &ZNTMeasurementC::getZNTCorrection)
       .attribute([&](ZNTMeasurementC& object) { object.setZNTMeasData(data); },
-                 [&](ZNTMeasurementC const& object) {
+                 [&](const ZNTMeasurementC& object) {
                    return object.getZNTMeasData().getTimeStamp() == 2.5;
                  })
       .value(&ZNTMeasurementC::setMeasurementPurpose, &ZNTMeasurementC::getMeasurementPurpose, 4)
@@ -78,7 +78,7 @@ TEST(SurveyClassesTest, InstrumentSetup) {
   ClassRules<Setup>()
       .attribute(
           [&](Setup& object) { object.setZNTSetupData(data); },
-          [&](Setup const& object) { return object.getZNTSetupData().getCreationTime() == 2.5; })
+          [&](const Setup& object) { return object.getZNTSetupData().getCreationTime() == 2.5; })
       .value(&Setup::setModificationTime, &Setup::getModificationTime, 3.5)
       .reference(&Setup::setStationTechPoint, &Setup::getStationTechPoint)
       .reference(&Setup::setSourceStationTechPoint, &Setup::getSourceStationTechPoint)
@@ -91,7 +91,7 @@ TEST(SurveyClassesTest, Calibration) {
   const ZNTCalibrationDataC data(2.5, 0, 0, 0, 0, 0, 0, 0);
   ClassRules<ZNTCalibrationC>()
       .attribute([&](ZNTCalibrationC& object) { object.setZNTCalibrationData(data); },
-                 [&](ZNTCalibrationC const& object) {
+                 [&](const ZNTCalibrationC& object) {
                    return object.getZNTCalibrationData().getCreationTime() == 2.5;
                  })
       .reference(&ZNTCalibrationC::setInstrumentInfo, &ZNTCalibrationC::getInstrumentInfo)
@@ -102,7 +102,7 @@ TEST(SurveyClassesTest, Correction) {
   const ZNTCorrectionDataC data(2.5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0);
   ClassRules<ZNTCorrectionC>()
       .attribute([&](ZNTCorrectionC& object) { object.setZNTCorrectionData(data); },
-                 [&](ZNTCorrectionC const& object) {
+                 [&](const ZNTCorrectionC& object) {
                    return object.getZNTCorrectionData().getCreationTime() == 2.5;
                  })
       .value(&ZNTCorrectionC::setModificationTime, &ZNTCorrectionC::getModificationTime, 3.5)
@@ -113,7 +113,7 @@ TEST(SurveyClassesTest, InstrumentInfo) {
   const InstrumentInfoDataC data(L"name", 0, "", "", "", "", 0, 0, 0, 0, 0);
   ClassRules<InstrumentInfoC>()
       .attribute([&](InstrumentInfoC& object) { object.setInstrumentInfoData(data); },
-                 [&](InstrumentInfoC const& object) {
+                 [&](const InstrumentInfoC& object) {
                    return object.getInstrumentInfoData().getInstrumentName() == L"name";
                  })
       .value(&InstrumentInfoC::setInstrumentGroup, &InstrumentInfoC::getInstrumentGroup, 2)
@@ -129,14 +129,14 @@ TEST(SurveyClassesTest, GpsReferenceStation) {
           [](Station& object) {
             object.setCoordinateReferenceSystem({3, 1, 1});
           },
-          [](Station const& object) {
+          [](const Station& object) {
             return object.getCoordinateReferenceSystem().isEqual({3, 1, 1});
           })
       .attribute(
           [](Station& object) {
             object.setCoordinates({1, 2, 3});
           },
-          [](Station const& object) { return object.getCoordinates().z == 3; })
+          [](const Station& object) { return object.getCoordinates().z == 3; })
       .value(&Station::setAntennaHeight, &Station::getAntennaHeight, 1.5F)
       .value(&Station::setHorizontalAntennaOffset, &Station::getHorizontalAntennaOffset, 0.5F)
       .text(30, &Station::setAntennaName, &Station::getAntennaName)
@@ -159,7 +159,7 @@ TEST(SurveyClassesTest, Vector) {
           [](VectorC& object) {
             object.setBearing({1, 2.5, true, 0.5F});
           },
-          [](VectorC const& object) { return object.getBearing().angle == 2.5; })
+          [](const VectorC& object) { return object.getBearing().angle == 2.5; })
       .value(&VectorC::setSlopeDefKind, &VectorC::getSlopeDefKind, 2)
       .value(&VectorC::setPercentage, &VectorC::getPercentage, 3.5F)
       .value(&VectorC::setH, &VectorC::getH, 4.5F)

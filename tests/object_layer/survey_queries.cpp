@@ -18,49 +18,49 @@ using namespace ODM;
 
 namespace {
 
-bool passesId(TechPointIdFilterC const& filter, TechnicalPointC const& point) {
+bool passesId(const TechPointIdFilterC& filter, const TechnicalPointC& point) {
   const std::wstring comparison = filter.getComparisonString();
   return comparison.empty() || comparison == L"*" ||
          comparison == point.getAbstractPoint()->getPointId();
 }
 
-bool passesStatus(TechPointStatusFilterC const& filter, TechnicalPointC const& point) {
+bool passesStatus(const TechPointStatusFilterC& filter, const TechnicalPointC& point) {
   const std::uint32_t positive = filter.getPositiveMask();
   return (point.getStatus() & positive) == positive &&
          (point.getStatus() & filter.getNegativeMask()) == 0;
 }
 
-bool passesClass(TechPointCoordinateClassFilterC const& filter, TechnicalPointC const& point) {
+bool passesClass(const TechPointCoordinateClassFilterC& filter, const TechnicalPointC& point) {
   constexpr PositionC::CoordinateClassEnumT classes[] = {50, 15, 20, 25, 30, 35, 40, 45};
   const auto bit = std::find(classes, std::end(classes), point.getCoordinateClass()) - classes;
   return (filter.getCoordinateClass() >> bit & 1) != 0;
 }
 
-bool passesParent(PointResParentFilterC const& filter, PointResultC const& result) {
+bool passesParent(const PointResParentFilterC& filter, const PointResultC& result) {
   return result.getApplication() == filter.getParent();
 }
 
-bool passesFeatureParent(FeatureResParentFilterC const& filter, FeatureResultC const& result) {
+bool passesFeatureParent(const FeatureResParentFilterC& filter, const FeatureResultC& result) {
   return result.getApplication() == filter.getParent();
 }
 
 template <class Filter, class T>
 void teachFilter(MemoryStorages& storages, FilterTypeEnumT kind,
-                 bool (*passes)(Filter const&, T const&)) {
-  storages.setFilterTest(kind, [passes](AnyFilterC const& filter, d_ObjectC const& object) {
-    return passes(static_cast<Filter const&>(filter), static_cast<T const&>(object));
+                 bool (*passes)(const Filter&, const T&)) {
+  storages.setFilterTest(kind, [passes](const AnyFilterC& filter, const d_ObjectC& object) {
+    return passes(static_cast<const Filter&>(filter), static_cast<const T&>(object));
   });
 }
 
 // Orders: by time, and by the application and time.
 template <class T>
 void teachOrders(MemoryStorages& storages, std::uint32_t byTime, std::uint32_t ofApplication,
-                 d_RefC<ApplicationC> const& (T::*application)() const) {
-  storages.setSortKey<T>(byTime, [](d_ObjectC const& object) {
-    return std::vector<double>{timeOf(static_cast<T const&>(object))};
+                 const d_RefC<ApplicationC>& (T::*application)() const) {
+  storages.setSortKey<T>(byTime, [](const d_ObjectC& object) {
+    return std::vector<double>{timeOf(static_cast<const T&>(object))};
   });
-  storages.setSortKey<T>(ofApplication, [application](d_ObjectC const& object) {
-    T const& item = static_cast<T const&>(object);
+  storages.setSortKey<T>(ofApplication, [application](const d_ObjectC& object) {
+    const T& item = static_cast<const T&>(object);
     const double parent = (item.*application)().getObjectId().getUniqueId();
     return std::vector<double>{parent, timeOf(item)};
   });

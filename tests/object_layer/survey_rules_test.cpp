@@ -29,7 +29,7 @@ TEST(ApplicationTest, KeepsTheTypeThatItWasMadeWith) {
     std::uint32_t from, to, error;
   } cases[] = {{0, 14999, 20051},     {0, 15000, 0},     {0, 65535, 0}, {0, 65536, 20051},
                {14999, 15000, 20051}, {15000, 20000, 0}, {7, 7, 20051}};
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     ApplicationC application(0, each.from);
     EXPECT_EQ(errorOf([&] { application.setApplType(each.to); }), each.error);
     EXPECT_EQ(application.getApplType(), each.error == 0 ? each.to : each.from);
@@ -67,7 +67,7 @@ TEST(ApplicationTest, FindsWhatBelongsToIt) {
   EXPECT_FALSE(application->hasFeatureResults());
   EXPECT_FALSE(application->hasZNTMeasurements());
 
-  PointResultSetC const& results = application->getPointResultSet();
+  const PointResultSetC& results = application->getPointResultSet();
   EXPECT_EQ(results.cardinality(), 2U);
   const SortCriterionC<PointResultC> byTime(SO_Ascending, PointResultTypes::SC_APPLICATION_TIME);
   d_IteratorC<PointResultC> iterator;
@@ -119,7 +119,7 @@ TEST(MeasurementParentFilterTest, ComparesWholeIdentities) {
   MemoryStorages storages;
   MemoryJob a(storages, "A");
   MemoryJob b(storages, "B");
-  const auto reference = [](MemoryJob const& job, DomainClassIDEnumT classId) {
+  const auto reference = [](const MemoryJob& job, DomainClassIDEnumT classId) {
     return d_Ref_AnyC(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), classId, 5));
   };
   ZNTMeasurementC measurement;

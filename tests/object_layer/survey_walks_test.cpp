@@ -117,7 +117,7 @@ TEST_F(AllIteratorTest, GivesWhatChangedBeforeEachMeasurement) {
       {0x10, std::string("12") + "34" + "" + "12" + "1123"},
       {0xFF, ""},
   };
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     EXPECT_EQ(walkWithout(each.excluded), each.items) << each.excluded;
   }
 
@@ -217,7 +217,7 @@ struct MixedLogTest : SurveyTest {
   }
 
   // "P1": the technical point at time 1.
-  static std::string item(MixedLogIteratorC const& log) {
+  static std::string item(const MixedLogIteratorC& log) {
     switch (log.getTypeOfCurrentItem()) {
       case MixedLogIteratorTypes::IT_Technical_Point:
         return "P" + number(log.getCurrentTechPoint()->getTimeStamp());
@@ -316,7 +316,7 @@ TEST_F(MixedLogTest, TurnsAtEveryItem) {
 TEST_F(MixedLogTest, CanBeLimitedToOneApplication) {
   const d_RefC<ApplicationC> application(create<ApplicationC>());
   const d_RefC<ApplicationC> other(create<ApplicationC>());
-  for (auto const& creator : {other, application, other}) {
+  for (const auto& creator : {other, application, other}) {
     createPoint(1)->setCreatorApplication(creator);
     createCode(2)->setCreatorApplication(creator);
     createFeature(3)->setCreatorApplication(creator);

@@ -41,7 +41,7 @@ public:
     }
     return GPSMeasDataContainerC::getData(data);
   }
-  void setData(SDI::GPSMeasDataImplC const& data) override {
+  void setData(const SDI::GPSMeasDataImplC& data) override {
     GPSMeasDataContainerC::setData(data);
     isRead_ = true;
   }
@@ -51,14 +51,14 @@ private:
   bool isRead_ = false;
 };
 
-std::uint32_t stationOf(TechnicalPointC const& point) {
+std::uint32_t stationOf(const TechnicalPointC& point) {
   SDI::GPSMeasDataImplC data;
   return point.getGPSMeasData(&data) ? data.referenceStationId : 0;
 }
 
 struct TechnicalPointTest : testing::Test {
   TechnicalPointTest() {
-    storages.makeContainer = [this](SDI::GPSMeasDataImplC const* data) {
+    storages.makeContainer = [this](const SDI::GPSMeasDataImplC* data) {
       ++containers;
       return new GPSMeasDataContainerC(data);
     };
@@ -80,7 +80,7 @@ struct TechnicalPointTest : testing::Test {
 }  // namespace
 
 TEST_F(TechnicalPointTest, CarriesSatelliteMeasurementsThatNobodyHasRead) {
-  TechnicalPointC const* const stored = createWith(7);
+  const TechnicalPointC* const stored = createWith(7);
   EXPECT_EQ(stationOf(TechnicalPointC(*stored)), 7U);
   TechnicalPointC assigned;
   assigned = *stored;
@@ -109,8 +109,8 @@ TEST_F(TechnicalPointTest, TakesBackTheFormerSatelliteMeasurement) {
   d_ObjectC::deleteObject(application);
   storages.failAt("A: delete");
   EXPECT_EQ(errorOf([&] { transaction.commit(); }), 30003U);
-  auto const& stored =
-      static_cast<TechnicalPointC const&>(*storages.database("A").objects[2].at(id));
+  const auto& stored =
+      static_cast<const TechnicalPointC&>(*storages.database("A").objects[2].at(id));
   EXPECT_EQ(stationOf(stored), 7U);
   EXPECT_TRUE(stored.getGPSMeasDataContainer()->isModified());  // so it is written
 }
@@ -135,7 +135,7 @@ TEST_F(TechnicalPointTest, RemembersTheAbstractPointWhoseNumberItHas) {
     bool moves;
   } cases[] = {
       {5, 5, 6, true}, {5, 5, 5, false}, {6, 6, 5, false}, {5, 6, 7, true}, {5, 6, 5, false}};
-  for (auto const& [from, over, to, moves] : cases) {
+  for (const auto& [from, over, to, moves] : cases) {
     TechnicalPointC point(idOf(2, 5), abstractPoint(from), {}, 0, {}, 0, 0, nullptr, nullptr);
     point.setAbstractPoint(abstractPoint(over));
     point.setAbstractPoint(abstractPoint(to));
@@ -207,7 +207,7 @@ TEST(TechnicalPointFiltersTest, TestPointsInMemory) {
                  {{3, 2, 2}, true, false, true, false},
                  {{2, 1, 2}, true, true, false, false},
                  {{2, 2, 1}, true, true, true, true}};
-  for (auto const& each : systems) {
+  for (const auto& each : systems) {
     const TechPointCoordinateSystemFilterC filter(each.system, each.height, each.datum, each.kind);
     EXPECT_EQ(filter.meets_condition(&point), each.passes);
   }

@@ -70,7 +70,7 @@ private:
 
   void write(bool isCheckpoint) {
     if (upTo(3) == 0) {
-      char const* const calls[] = {"A: insert", "A: update", "A: delete", "A: prepareWrite"};
+      const char* const calls[] = {"A: insert", "A: update", "A: delete", "A: prepareWrite"};
       storages_.failAt(calls[upTo(std::size(calls))]);
     }
     if (errorOf([&] { isCheckpoint ? transaction_.checkpoint() : transaction_.commit(); }) == 0) {
@@ -81,10 +81,10 @@ private:
 
   // References lead to what there is, whenever they were made.
   void compare() {
-    const auto numberOf = [](d_RefC<NoteC> const& reference) {
+    const auto numberOf = [](const d_RefC<NoteC>& reference) {
       return reference.IsInDB() ? reference->getNumber() : 0;
     };
-    for (auto const& [number, reference] : references_) {
+    for (const auto& [number, reference] : references_) {
       const auto note = notes_.find(number);
       ASSERT_EQ(numberOf(reference), note != notes_.end() ? number : 0);
       if (note != notes_.end()) {

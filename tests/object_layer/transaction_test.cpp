@@ -26,7 +26,7 @@ d_RefC<NoteC> store(d_DatabaseC& database, std::uint32_t number) {
 }
 
 // What the storage holds, read by a transaction of its own.
-std::uint32_t storedNumber(d_RefC<NoteC> const& note) {
+std::uint32_t storedNumber(const d_RefC<NoteC>& note) {
   d_TransactionC transaction;
   transaction.begin();
   return note->getNumber();
@@ -51,7 +51,7 @@ struct TwoDatabases : testing::Test {
   std::string nameOf(char number) const { return (number == '1') == aIsFirst ? "A" : "B"; }
   std::string takeCalls() {
     std::string all;
-    for (std::string const& call : storages.takeCalls()) {
+    for (const std::string& call : storages.takeCalls()) {
       const bool isFirst = (call[0] == 'A') == aIsFirst;
       all += (all.empty() ? "" : ", ") + std::string(isFirst ? "1" : "2") + call.substr(2);
     }
@@ -97,7 +97,7 @@ TEST_F(TwoDatabases, StoragesAreCalledInOrder) {
   };
   const d_RefC<NoteC> inFirst = store(first, 1);
   const d_RefC<NoteC> inSecond = store(second, 1);
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     SCOPED_TRACE(each.end + " " + each.failing);
     d_TransactionC transaction;
     transaction.begin();
@@ -138,7 +138,7 @@ TEST_F(TwoDatabases, ASecondFailureReplacesTheFirst) {
                {false, ": abortTransaction", 10005},
                {true, ": abortTransaction", 40007}};
   const d_RefC<NoteC> note = store(second, 1);
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     d_TransactionC transaction;
     transaction.begin();
     createObject<NoteC>(&first);
@@ -311,11 +311,11 @@ TEST_F(TransactionTest, ADatabaseMayEndFirst) {
 // Ids name a database by the object that opened it. That one may open another database meanwhile,
 // where the same numbers belong to other objects.
 TEST_F(TransactionTest, ObjectsStayOutOfAnotherDatabase) {
-  const auto reopen = [&](char const* name) {
+  const auto reopen = [&](const char* name) {
     job.database.close();
     job.database.open(name, AS_Read_Write);
   };
-  const auto numberIn = [&](char const* name) {
+  const auto numberIn = [&](const char* name) {
     return static_cast<NoteC&>(*storages.database(name).objects[34].at(1)).getNumber();
   };
   const d_RefC<NoteC> note = store(job.database, 1);

@@ -34,14 +34,15 @@ TEST(Variant, StoredForm) {
       {VariantC(12, 0x01020304, 0), "\x0C\0\x04\x03\x02\x01"s},
       {VariantC(9, 0), "\x09\0\0\0"s},
   };
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     SCOPED_TRACE(testing::Message() << "type " << each.value.getValueType());
     EXPECT_EQ(stored(each.value), each.bytes);
     EXPECT_EQ(each.value.getPayloadSize(), each.bytes.size());
 
     VariantC read(10, "former", VariantC::wholeText);
-    for (std::size_t size = 0; size < each.bytes.size(); ++size)
+    for (std::size_t size = 0; size < each.bytes.size(); ++size) {
       EXPECT_EQ(errorOf([&] { load(read, each.bytes.substr(0, size)); }), 30006u) << size;
+    }
     EXPECT_STREQ(read.getASCIIStringVal(), "former");
     load(read, each.bytes);
     EXPECT_EQ(stored(read), each.bytes);
@@ -113,7 +114,7 @@ TEST(Variant, Order) {
       {VariantC(10, "a", 1), VariantC(10, "\xE4", 1)},
       {VariantC(12, 1, 0), VariantC(12, -1, 0)},
   };
-  for (auto const& [less, greater] : cases) {
+  for (const auto& [less, greater] : cases) {
     SCOPED_TRACE(testing::Message() << "type " << less.getValueType());
     EXPECT_TRUE(less <= greater);
     EXPECT_TRUE(less <= less);

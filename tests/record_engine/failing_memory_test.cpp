@@ -20,7 +20,7 @@ void* allocate(std::size_t size) {
 
 void* allocateOrThrow(std::size_t size) {
   void* const memory = allocate(size);
-  if (memory == nullptr) {
+  if (!memory) {
     throw std::bad_alloc();
   }
   return memory;

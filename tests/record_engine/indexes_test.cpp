@@ -272,8 +272,8 @@ protected:
         continue;
       }
       // Records come in the order of their numbers.
-      const int order = best != nullptr ? compareKeys(index, thing, *best) : 0;
-      if (best == nullptr || (first ? order < 0 : order >= 0)) {
+      const int order = best ? compareKeys(index, thing, *best) : 0;
+      if (!best || (first ? order < 0 : order >= 0)) {
         best = &thing;
         found = number;
       }

@@ -145,7 +145,7 @@ State readAll(IDX_FILE& file, std::string& fault) {
 
 int patience() {
   const char* text = std::getenv("SURVEYJOB_PATIENCE");
-  return text != nullptr ? std::max(std::atoi(text), 1) : 1;
+  return text ? std::max(std::atoi(text), 1) : 1;
 }
 
 std::string someText(Random& random, int least, int most) {

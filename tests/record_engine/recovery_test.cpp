@@ -261,7 +261,7 @@ TEST_P(Prefixes, OfAnOperationLeaveTheStateBeforeOrAfter) {
       }
       missing |= !candidate.seen;
     }
-    if (kind != nullptr) {
+    if (kind) {
       kind->seen = true;
       SCOPED_TRACE(std::string(kind->name) + ", operation " + std::to_string(i));
       checkEachPrefix(then, events, last, state, random);

@@ -102,7 +102,7 @@ private:
              "neighbours");
       for (int at = 0; at < pages[i]->count(); ++at) {
         const Entry entry = pages[i]->entry(at);
-        expect(last.bytes == nullptr || compare(last, entry) < 0, "order of entries");
+        expect(!last.bytes || compare(last, entry) < 0, "order of entries");
         last = entry;
       }
     }

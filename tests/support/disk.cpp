@@ -231,7 +231,7 @@ void TestDisk::after(const platform::FileEvent& event, FileError result, std::si
   if (dies_) {
     ::raise(SIGKILL);
   }
-  if (!recording_ && losing_ == nullptr) {
+  if (!recording_ && !losing_) {
     return;
   }
   const bool failed = result != FileError::none;
@@ -240,18 +240,18 @@ void TestDisk::after(const platform::FileEvent& event, FileError result, std::si
     const auto* const data = static_cast<const char*>(event.data);
     const DiskEvent done{failed && !failedFlush ? FileCall::write : event.call,
                          event.path,
-                         event.target != nullptr ? *event.target : "",
+                         event.target ? *event.target : "",
                          event.offset,
-                         data != nullptr ? Bytes(data, data + transferred) : Bytes(),
+                         data ? Bytes(data, data + transferred) : Bytes(),
                          failedFlush};
-    if (losing_ != nullptr && !failedFlush) {
+    if (losing_ && !failedFlush) {
       losing_->apply(done);
     }
     if (recording_) {
       events_.push_back(done);
     }
   }
-  if (failed && losing_ != nullptr && event.path == losing_->path() &&
+  if (failed && losing_ && event.path == losing_->path() &&
       (event.call == FileCall::flush || event.call == FileCall::writeFlushed)) {
     putFile(event.path, losing_->loseSectors(random_));
   }

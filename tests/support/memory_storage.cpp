@@ -23,7 +23,7 @@ constexpr ODM::DomainClassIDEnumT writeOrder[] = {4,  8,  12, 13, 14, 18, 16, 17
                                                   11, 1,  2,  9,  6,  7,  5,  19, 20, 21, 22,
                                                   23, 24, 25, 26, 27, 29, 31, 28, 30, 32, 33};
 
-std::uint32_t placeInOrder(ObjectId const& id) {
+std::uint32_t placeInOrder(const ObjectId& id) {
   return static_cast<std::uint32_t>(
       std::find(std::begin(writeOrder), std::end(writeOrder), id.getClassId()) - writeOrder);
 }
@@ -31,7 +31,7 @@ std::uint32_t placeInOrder(ObjectId const& id) {
 // Stored references name no database: who reads an object gives them his.
 class Rebound final : public ODM::PartsC {
 public:
-  explicit Rebound(ODM::DatabaseRegistryHandleC const& database) : database_(database) {}
+  explicit Rebound(const ODM::DatabaseRegistryHandleC& database) : database_(database) {}
 
 private:
   void take(ODM::d_Ref_AnyC& reference) override {
@@ -41,7 +41,7 @@ private:
     }
   }
   void take(ODM::GenericResultC* result) override {
-    if (result != nullptr) {
+    if (result) {
       ODM::OutStreamC stored;
       result->serialize(stored);
       ODM::InStreamC read(stored.buffer(), stored.position());
@@ -55,7 +55,7 @@ private:
     }
   }
 
-  ODM::DatabaseRegistryHandleC const& database_;
+  const ODM::DatabaseRegistryHandleC& database_;
 };
 
 }  // namespace
@@ -79,7 +79,7 @@ public:
     reference.setObjectId((*ids_)[static_cast<std::size_t>(place_)]);
   }
 
-  std::vector<ObjectId> const& ids() const { return *ids_; }
+  const std::vector<ObjectId>& ids() const { return *ids_; }
   void moveTo(std::shared_ptr<std::vector<ObjectId> const> ids, std::ptrdiff_t place) {
     ids_ = ids;
     place_ = place;
@@ -100,37 +100,37 @@ public:
   ExtentImplI* clone() const override { return new MemoryExtent(*this); }
   std::uint32_t cardinality() override;
   bool isEmpty() override { return cardinality() == 0; }
-  void setupIterator(ODM::AnySortCriterionC const* criterion,
+  void setupIterator(const ODM::AnySortCriterionC* criterion,
                      ODM::IteratorImplI*& iterator) override {
     select(nullptr, criterion, iterator, nullptr);
   }
-  ODM::d_Ref_AnyC selectElement(ODM::AnyFilterC const* filter,
-                                ODM::AnySortCriterionC const* criterion,
+  ODM::d_Ref_AnyC selectElement(const ODM::AnyFilterC* filter,
+                                const ODM::AnySortCriterionC* criterion,
                                 ODM::DbAbortTesterI* tester) override {
     const auto found = matches(filter, criterion, tester);
     return found->empty() ? ODM::d_Ref_AnyC() : ODM::d_Ref_AnyC(found->front());
   }
-  bool existsElement(ODM::AnyFilterC const* filter, ODM::AnySortCriterionC const* criterion,
+  bool existsElement(const ODM::AnyFilterC* filter, const ODM::AnySortCriterionC* criterion,
                      ODM::DbAbortTesterI* tester) override {
     return !matches(filter, criterion, tester)->empty();
   }
-  void select(ODM::AnyFilterC const* filter, ODM::AnySortCriterionC const* criterion,
+  void select(const ODM::AnyFilterC* filter, const ODM::AnySortCriterionC* criterion,
               ODM::IteratorImplI*& iterator, ODM::DbAbortTesterI* tester) override {
     iterator = new MemoryIterator(matches(filter, criterion, tester));
   }
-  bool find(ODM::IteratorImplI* iterator, ODM::d_ObjectC const* key,
-            ODM::AnySortCriterionC const* criterion, ODM::CompareTypeEnumT comparison) override;
-  std::uint32_t count(ODM::AnyFilterC const* filter, ODM::AnySortCriterionC const* criterion,
+  bool find(ODM::IteratorImplI* iterator, const ODM::d_ObjectC* key,
+            const ODM::AnySortCriterionC* criterion, ODM::CompareTypeEnumT comparison) override;
+  std::uint32_t count(const ODM::AnyFilterC* filter, const ODM::AnySortCriterionC* criterion,
                       ODM::DbAbortTesterI* tester) override {
     return static_cast<std::uint32_t>(matches(filter, criterion, tester)->size());
   }
 
 private:
-  std::vector<double> sortKey(ODM::AnySortCriterionC const* criterion,
-                              ODM::d_ObjectC const& object) const;
-  bool passes(ODM::AnyFilterC const* filter, ODM::d_ObjectC const& object) const;
-  std::shared_ptr<std::vector<ObjectId> const> matches(ODM::AnyFilterC const* filter,
-                                                       ODM::AnySortCriterionC const* criterion,
+  std::vector<double> sortKey(const ODM::AnySortCriterionC* criterion,
+                              const ODM::d_ObjectC& object) const;
+  bool passes(const ODM::AnyFilterC* filter, const ODM::d_ObjectC& object) const;
+  std::shared_ptr<std::vector<ObjectId> const> matches(const ODM::AnyFilterC* filter,
+                                                       const ODM::AnySortCriterionC* criterion,
                                                        ODM::DbAbortTesterI* tester) const;
 
   MemoryStorage& storage_;
@@ -144,11 +144,11 @@ public:
 
   void reservePrimaryKeys(std::uint16_t) override {}
   ObjectId createObjectId() override;
-  void returnObjectId(ObjectId const&) override {}
+  void returnObjectId(const ObjectId&) override {}
   void insertObject(ODM::d_ObjectC* object) override { store("insert", *object); }
-  ODM::d_ObjectC* readObject(ObjectId const& id) override;
+  ODM::d_ObjectC* readObject(const ObjectId& id) override;
   void updateObject(ODM::d_ObjectC* object) override { store("update", *object); }
-  void deleteObject(ObjectId const& id) override;
+  void deleteObject(const ObjectId& id) override;
   void resetWriteFlag() override {}
   ODM::ExtentImplI* createExtentImpl() override {
     const bool hasExtent = classId_ != 1 && classId_ != 4;
@@ -157,7 +157,7 @@ public:
   ODM::DomainClassIDEnumT getClassId() const override { return classId_; }
 
 private:
-  void store(char const* what, ODM::d_ObjectC const& object);
+  void store(const char* what, const ODM::d_ObjectC& object);
 
   MemoryStorage& storage_;
   ODM::DomainClassIDEnumT classId_;
@@ -174,14 +174,14 @@ public:
     }
   }
   ~MemoryStorage() override {
-    if (data_ != nullptr) {
+    if (data_) {
       --data_->opened;
     }
   }
 
-  void connect(char const* address) override {
+  void connect(const char* address) override {
     call("connect");
-    address_ = address != nullptr ? address : "";
+    address_ = address ? address : "";
     isConnected_ = true;
   }
   void disconnect() override {
@@ -191,18 +191,18 @@ public:
   void produceUniqueDatabaseName(char* buffer) override {
     std::strcpy(buffer, ("NEW" + std::to_string(++lastName_)).c_str());
   }
-  void copyCodelist(char const*, char const*, char const*, char const*) override {}
-  void createDatabase(char const* name) override { all_.database(name); }
-  void removeDatabase(char const* name) override {
+  void copyCodelist(const char*, const char*, const char*, const char*) override {}
+  void createDatabase(const char* name) override { all_.database(name); }
+  void removeDatabase(const char* name) override {
     const std::lock_guard lock(all_.guard_);
     all_.databases_.erase(name);
   }
-  bool isDatabaseOpen(char const* name) override { return all_.database(name).opened > 0; }
+  bool isDatabaseOpen(const char* name) override { return all_.database(name).opened > 0; }
 
-  void openDatabase(char const* name, ODM::AccessStatusEnumT access,
-                    ODM::DatabaseRegistryHandleC const& database) override {
+  void openDatabase(const char* name, ODM::AccessStatusEnumT access,
+                    const ODM::DatabaseRegistryHandleC& database) override {
     all_.call(std::string(name) + ": openDatabase");
-    if (data_ != nullptr) {
+    if (data_) {
       ODM::raise(20040);
     }
     MemoryDatabase& data = all_.database(name);
@@ -224,19 +224,19 @@ public:
     name_.clear();
     handle_.release();
   }
-  ObjectId lookupRegisteredObject(char const* name) override {
+  ObjectId lookupRegisteredObject(const char* name) override {
     if (std::strcmp(name, "JOB") != 0) {
       ODM::raise(20028);
     }
     return ObjectId(handle_, 4, 1);
   }
-  std::uint32_t getSizeOfOpenDatabase(char const*) override { return 1; }
+  std::uint32_t getSizeOfOpenDatabase(const char*) override { return 1; }
   std::uint32_t getSize() override { return 1; }
-  std::uint32_t getSizeOfClosedDatabase(char const*) override { return 2; }
-  std::uint32_t getSizeOfLocalCodelist(char const*) override { return 3; }
-  bool queryDatabaseFile(char const* name, ODM::FileInfoC& info, bool next) override {
+  std::uint32_t getSizeOfClosedDatabase(const char*) override { return 2; }
+  std::uint32_t getSizeOfLocalCodelist(const char*) override { return 3; }
+  bool queryDatabaseFile(const char* name, ODM::FileInfoC& info, bool next) override {
     file_ = next ? file_ + 1 : 0;
-    std::vector<std::string> const& files = all_.database(name).files;
+    const std::vector<std::string>& files = all_.database(name).files;
     if (file_ >= files.size()) {
       return false;
     }
@@ -244,7 +244,7 @@ public:
     std::strcpy(info.name, files[file_].c_str());
     return true;
   }
-  bool queryFileOfKind8(char const*, ODM::FileInfoC&, bool) override { return false; }
+  bool queryFileOfKind8(const char*, ODM::FileInfoC&, bool) override { return false; }
   bool getFirstDatabaseInfo(ODM::DatabaseInfoC* info) override {
     info_ = 0;
     return getNextDatabaseInfo(info);
@@ -259,11 +259,11 @@ public:
     return true;
   }
   void forceDatabaseInfoRefresh(bool) override {}
-  void compactDatabase(ODM::DatabaseInfoC const*, char const*) override {}
-  void compactGlobalTrafoSet(char const*) override {}
+  void compactDatabase(const ODM::DatabaseInfoC*, const char*) override {}
+  void compactGlobalTrafoSet(const char*) override {}
   void setNumRectObjectsPerQuadTreeNode(std::uint32_t, bool) override {}
   void getStorageVersion(std::uint32_t& version) override { version = 1; }
-  WriteOrder const& getClassWriteOrder() override { return order_; }
+  const WriteOrder& getClassWriteOrder() override { return order_; }
   ODM::ClassMapperI* getClassMapper(ODM::DomainClassIDEnumT classId) override {
     const auto found = mappers_.find(classId);
     return found != mappers_.end() ? found->second.get() : nullptr;
@@ -293,33 +293,33 @@ public:
   void commitUnitOfWork(ODM::UnitOfWorkC* unit, bool keepOriginals) override;
   void flushUnitOfWork(ODM::UnitOfWorkC* unit, bool keepOriginals) override;
 
-  void setSpecificParameter(char const*, wchar_t const* value) override { parameter_ = value; }
-  wchar_t const* getSpecificParameter(char const*) override { return parameter_.c_str(); }
-  char const* getAddress() override { return isConnected_ ? address_.c_str() : nullptr; }
-  char const* getDatabaseName() override { return data_ != nullptr ? name_.c_str() : nullptr; }
-  char const* getGlobalTrafoSetName() override { return "GLOBAL_TRAFO_SET"; }
+  void setSpecificParameter(const char*, const wchar_t* value) override { parameter_ = value; }
+  const wchar_t* getSpecificParameter(const char*) override { return parameter_.c_str(); }
+  const char* getAddress() override { return isConnected_ ? address_.c_str() : nullptr; }
+  const char* getDatabaseName() override { return data_ ? name_.c_str() : nullptr; }
+  const char* getGlobalTrafoSetName() override { return "GLOBAL_TRAFO_SET"; }
   bool isConnected() override { return isConnected_; }
   ODM::AccessStatusEnumT getAccessStatus() override { return access_; }
   ODM::GPSMeasDataContainerC* createGPSMeasDataContainer(
-      SDI::GPSMeasDataImplC const* data) override {
+      const SDI::GPSMeasDataImplC* data) override {
     return all_.makeContainer ? all_.makeContainer(data) : nullptr;
   }
   void flushOutWriteBuffersToFiles() override { call("flushOutWriteBuffersToFiles"); }
-  std::uint32_t getSizeOfTransformationSet(ODM::d_Ref_AnyC const&) override { return 4; }
+  std::uint32_t getSizeOfTransformationSet(const ODM::d_Ref_AnyC&) override { return 4; }
 
-  void call(std::string const& text) { all_.call(name_ + ": " + text); }
-  void call(char const* what, ObjectId const& id) {
+  void call(const std::string& text) { all_.call(name_ + ": " + text); }
+  void call(const char* what, const ObjectId& id) {
     call(std::string(what) + ' ' + std::to_string(id.getClassId()) + '/' +
          std::to_string(id.getUniqueId()));
   }
   MemoryDatabase& data() {
-    if (data_ == nullptr) {
+    if (!data_) {
       ODM::raise(20039);
     }
     return *data_;
   }
   ObjectPtr read(ODM::DomainClassIDEnumT classId, std::uint32_t uniqueId) {
-    MemoryDatabase::Objects const& objects = data().objects[classId];
+    const MemoryDatabase::Objects& objects = data().objects[classId];
     const auto found = objects.find(uniqueId);
     if (found == objects.end()) {
       ODM::raise(30002);
@@ -332,7 +332,7 @@ public:
     return object;
   }
   MemoryStorages& all() { return all_; }
-  ODM::DatabaseRegistryHandleC const& handle() const { return handle_; }
+  const ODM::DatabaseRegistryHandleC& handle() const { return handle_; }
 
 private:
   MemoryStorages& all_;
@@ -356,7 +356,7 @@ private:
 void MemoryStorage::commitUnitOfWork(ODM::UnitOfWorkC* unit, bool keepOriginals) {
   call(keepOriginals ? "commitUnitOfWork (true)" : "commitUnitOfWork (false)");
   const std::lock_guard lock(data().guard);
-  const auto byOrder = [](ODM::d_ObjectC const* left, ODM::d_ObjectC const* right) {
+  const auto byOrder = [](const ODM::d_ObjectC* left, const ODM::d_ObjectC* right) {
     return placeInOrder(left->getObjectId()) < placeInOrder(right->getObjectId());
   };
   unit->created().sort(byOrder);
@@ -375,10 +375,10 @@ void MemoryStorage::commitUnitOfWork(ODM::UnitOfWorkC* unit, bool keepOriginals)
     getClassMapper(object->getObjectId().getClassId())->updateObject(object);
     object->mark_clean();
   }
-  unit->deleted().sort([](ObjectId const& left, ObjectId const& right) {
+  unit->deleted().sort([](const ObjectId& left, const ObjectId& right) {
     return placeInOrder(left) > placeInOrder(right);
   });
-  for (ObjectId const& id : unit->deleted()) {
+  for (const ObjectId& id : unit->deleted()) {
     unit->deletedRecords().add(id);
     getClassMapper(id.getClassId())->deleteObject(id);
   }
@@ -390,7 +390,7 @@ void MemoryStorage::flushUnitOfWork(ODM::UnitOfWorkC* unit, bool keepOriginals) 
     return;
   }
   const std::lock_guard lock(data().guard);
-  const auto restore = [&](auto const& ids, bool deleted) {
+  const auto restore = [&](const auto& ids, bool deleted) {
     for (auto id = ids.rbegin(); id != ids.rend(); ++id) {
       ODM::ClassMapperI* const mapper = getClassMapper(id->getClassId());
       ODM::d_ObjectC* const image = unit->originals().at(*id);
@@ -399,7 +399,7 @@ void MemoryStorage::flushUnitOfWork(ODM::UnitOfWorkC* unit, bool keepOriginals) 
   };
   restore(unit->deletedRecords(), true);
   restore(unit->updatedRecords(), false);
-  auto const& created = unit->createdRecords();
+  const auto& created = unit->createdRecords();
   for (auto id = created.rbegin(); id != created.rend(); ++id) {
     getClassMapper(id->getClassId())->deleteObject(*id);
   }
@@ -411,7 +411,7 @@ ObjectId MemoryMapper::createObjectId() {
   return ObjectId(storage_.handle(), classId_, ++storage_.data().lastId);
 }
 
-void MemoryMapper::store(char const* what, ODM::d_ObjectC const& object) {
+void MemoryMapper::store(const char* what, const ODM::d_ObjectC& object) {
   storage_.call(what, object.getObjectId());
   MemoryDatabase& data = storage_.data();
   const std::lock_guard lock(data.guard);
@@ -419,13 +419,13 @@ void MemoryMapper::store(char const* what, ODM::d_ObjectC const& object) {
   data.objects[classId_][object.getObjectId().getUniqueId()] = std::move(image);
 }
 
-ODM::d_ObjectC* MemoryMapper::readObject(ObjectId const& id) {
+ODM::d_ObjectC* MemoryMapper::readObject(const ObjectId& id) {
   storage_.call("read", id);
   const std::lock_guard lock(storage_.data().guard);
   return storage_.read(classId_, id.getUniqueId()).release();
 }
 
-void MemoryMapper::deleteObject(ObjectId const& id) {
+void MemoryMapper::deleteObject(const ObjectId& id) {
   storage_.call("delete", id);
   MemoryDatabase& data = storage_.data();
   const std::lock_guard lock(data.guard);
@@ -438,36 +438,35 @@ std::uint32_t MemoryExtent::cardinality() {
   return static_cast<std::uint32_t>(data.objects[classId_].size());
 }
 
-std::vector<double> MemoryExtent::sortKey(ODM::AnySortCriterionC const* criterion,
-                                          ODM::d_ObjectC const& object) const {
-  auto const& keys = storage_.all().sortKeys_;
-  const auto found =
-      keys.find({classId_, criterion != nullptr ? criterion->getSortCriterion() : 0});
+std::vector<double> MemoryExtent::sortKey(const ODM::AnySortCriterionC* criterion,
+                                          const ODM::d_ObjectC& object) const {
+  const auto& keys = storage_.all().sortKeys_;
+  const auto found = keys.find({classId_, criterion ? criterion->getSortCriterion() : 0});
   std::vector<double> key = found != keys.end() ? found->second(object) : std::vector<double>();
   return key;
 }
 
-bool MemoryExtent::passes(ODM::AnyFilterC const* filter, ODM::d_ObjectC const& object) const {
-  if (filter == nullptr) {
+bool MemoryExtent::passes(const ODM::AnyFilterC* filter, const ODM::d_ObjectC& object) const {
+  if (!filter) {
     return true;
   }
-  if (ODM::AnyFilterC::Filters const* const filters = filter->getFilters()) {
+  if (const ODM::AnyFilterC::Filters* const filters = filter->getFilters()) {
     return std::all_of(filters->begin(), filters->end(),
-                       [&](ODM::AnyFilterC const* each) { return passes(each, object); });
+                       [&](const ODM::AnyFilterC* each) { return passes(each, object); });
   }
-  auto const& tests = storage_.all().filterTests_;
+  const auto& tests = storage_.all().filterTests_;
   const auto found = tests.find(filter->getFilterType());
   return found != tests.end() ? found->second(*filter, object) : filter->meets_condition(&object);
 }
 
 std::shared_ptr<std::vector<ObjectId> const> MemoryExtent::matches(
-    ODM::AnyFilterC const* filter, ODM::AnySortCriterionC const* criterion,
+    const ODM::AnyFilterC* filter, const ODM::AnySortCriterionC* criterion,
     ODM::DbAbortTesterI* tester) const {
   MemoryDatabase& data = storage_.data();
   const std::lock_guard lock(data.guard);
   std::vector<std::pair<std::vector<double>, std::uint32_t>> found;
-  for (auto const& [uniqueId, image] : data.objects[classId_]) {
-    if (tester != nullptr && tester->IsAbortRequested()) {
+  for (const auto& [uniqueId, image] : data.objects[classId_]) {
+    if (tester && tester->IsAbortRequested()) {
       break;
     }
     const ObjectPtr object = storage_.read(classId_, uniqueId);
@@ -476,18 +475,18 @@ std::shared_ptr<std::vector<ObjectId> const> MemoryExtent::matches(
     }
   }
   std::sort(found.begin(), found.end());
-  if (criterion != nullptr && criterion->getSortOrder() == ODM::SO_Descending) {
+  if (criterion && criterion->getSortOrder() == ODM::SO_Descending) {
     std::reverse(found.begin(), found.end());
   }
   auto ids = std::make_shared<std::vector<ObjectId>>();
-  for (auto const& [key, uniqueId] : found) {
+  for (const auto& [key, uniqueId] : found) {
     ids->emplace_back(storage_.handle(), classId_, uniqueId);
   }
   return ids;
 }
 
-bool MemoryExtent::find(ODM::IteratorImplI* iterator, ODM::d_ObjectC const* key,
-                        ODM::AnySortCriterionC const* criterion, ODM::CompareTypeEnumT comparison) {
+bool MemoryExtent::find(ODM::IteratorImplI* iterator, const ODM::d_ObjectC* key,
+                        const ODM::AnySortCriterionC* criterion, ODM::CompareTypeEnumT comparison) {
   const std::lock_guard lock(storage_.data().guard);
   const auto ids = matches(nullptr, criterion, nullptr);
   const std::uint32_t uniqueId = key->getObjectId().getUniqueId();
@@ -542,12 +541,12 @@ void MemoryStorages::failAt(std::string call, std::uint32_t kind) {
   failures_.emplace_back(std::move(call), kind);
 }
 
-void MemoryStorages::call(std::string const& text) {
+void MemoryStorages::call(const std::string& text) {
   const std::lock_guard lock(guard_);
   if (records_) {
     calls_.push_back(text);
   }
-  const auto failure = std::find_if(failures_.begin(), failures_.end(), [&](auto const& each) {
+  const auto failure = std::find_if(failures_.begin(), failures_.end(), [&](const auto& each) {
     return text.compare(0, each.first.size(), each.first) == 0;
   });
   if (failure != failures_.end()) {
@@ -560,12 +559,12 @@ void MemoryStorages::call(std::string const& text) {
   }
 }
 
-MemoryDatabase& MemoryStorages::database(std::string const& name) {
+MemoryDatabase& MemoryStorages::database(const std::string& name) {
   const std::lock_guard lock(guard_);
   return databases_[name];
 }
 
-MemoryJob::MemoryJob(MemoryStorages&, char const* name, ODM::AccessStatusEnumT access)
+MemoryJob::MemoryJob(MemoryStorages&, const char* name, ODM::AccessStatusEnumT access)
     : database(name) {
   connection.selectStorageType(nullptr);
   connection.connect("");

@@ -27,7 +27,7 @@ namespace surveyjob::test {
 
 using Calls = std::vector<std::string>;
 
-// One database: images of the stored objects.
+/// One database: images of the stored objects.
 struct MemoryDatabase {
   using Objects = std::map<std::uint32_t, std::unique_ptr<ODM::d_ObjectC>>;  // by unique id
 
@@ -38,13 +38,13 @@ struct MemoryDatabase {
   std::vector<std::string> files{"JOB.X01", "JOB.X02"};
 };
 
-// All storages with their databases. It is their factory too, registered as the default one.
+/// All storages with their databases. It is their factory too, registered as the default one.
 class MemoryStorages : public ODM::AbstractStorageFactoryI {
 public:
-  // Whether the object passes; the filter is of the kind that the test is for.
-  using FilterTest = std::function<bool(ODM::AnyFilterC const&, ODM::d_ObjectC const&)>;
-  // What objects are sorted by.
-  using SortKey = std::function<std::vector<double>(ODM::d_ObjectC const&)>;
+  /// Whether the object passes; the filter is of the kind that the test is for.
+  using FilterTest = std::function<bool(const ODM::AnyFilterC&, const ODM::d_ObjectC&)>;
+  /// What objects are sorted by.
+  using SortKey = std::function<std::vector<double>(const ODM::d_ObjectC&)>;
 
   MemoryStorages() { registerFactory(); }
   ~MemoryStorages() override { unregisterFactory(); }
@@ -53,31 +53,32 @@ public:
   bool registerFactory() override;
   bool unregisterFactory() override;
 
-  // Calls that change something or can fail, each with the name of its database:
-  // "A: startTransaction (false)", "A: insert 2/7" (class and unique id), "A: read 2/7".
+  /// Calls that change something or can fail, each with the name of its database:
+  /// "A: startTransaction (false)", "A: insert 2/7" (class and unique id), "A: read 2/7".
   Calls takeCalls();
   void recordCalls(bool flag) { records_ = flag; }
-  // The next call that begins so fails with the kind of error, once; 0 throws a std::runtime_error.
+  /// The next call that begins so fails with the kind of error, once; 0 throws a
+  /// std::runtime_error.
   void failAt(std::string call, std::uint32_t kind = 30003);
   void forgetFailures() { failures_.clear(); }
 
-  // For filters that have no test of their own.
+  /// For filters that have no test of their own.
   void setFilterTest(ODM::FilterTypeEnumT kind, FilterTest test) { filterTests_[kind] = test; }
-  // Without a key objects are sorted by their unique ids. Equal ones always are.
+  /// Without a key objects are sorted by their unique ids. Equal ones always are.
   template <class T>
   void setSortKey(std::uint32_t criterion, SortKey key) {
     sortKeys_[{ODM::ClassTraits<T>::id, criterion}] = key;
   }
-  // Makes the containers of satellite measurements; null ones otherwise.
-  std::function<ODM::GPSMeasDataContainerC*(SDI::GPSMeasDataImplC const*)> makeContainer;
+  /// Makes the containers of satellite measurements; null ones otherwise.
+  std::function<ODM::GPSMeasDataContainerC*(const SDI::GPSMeasDataImplC*)> makeContainer;
 
-  MemoryDatabase& database(std::string const& name);
+  MemoryDatabase& database(const std::string& name);
 
 private:
   friend class MemoryStorage;
   friend class MemoryExtent;
 
-  void call(std::string const& text);
+  void call(const std::string& text);
 
   std::mutex guard_;
   std::map<std::string, MemoryDatabase> databases_;
@@ -88,9 +89,9 @@ private:
   std::map<std::pair<ODM::DomainClassIDEnumT, std::uint32_t>, SortKey> sortKeys_;
 };
 
-// A connection with an open database.
+/// A connection with an open database.
 struct MemoryJob {
-  explicit MemoryJob(MemoryStorages& storages, char const* name = "A",
+  explicit MemoryJob(MemoryStorages& storages, const char* name = "A",
                      ODM::AccessStatusEnumT access = ODM::AS_Read_Write);
 
   ODM::ConnectionC connection;

@@ -188,7 +188,7 @@ bool startTestProgram(int argc, char** argv, int& status) {
   std::string path =
       (::access(memory.c_str(), W_OK) == 0 ? memory : platform::temporaryDirectory()) +
       "surveyjob-test-XXXXXX";
-  if (::mkdtemp(path.data()) == nullptr) {
+  if (!::mkdtemp(path.data())) {
     throw std::runtime_error("no temporary directory for the tests");
   }
   ::setenv("TMPDIR", path.c_str(), 1);

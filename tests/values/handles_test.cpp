@@ -14,16 +14,16 @@ class Handle : public API::BaseC {
 public:
   Handle() { ++handles; }
   explicit Handle(API::ImplObjectC* object) : API::BaseC(object) { ++handles; }
-  Handle(Handle const& other) : API::BaseC(other) { ++handles; }
-  Handle& operator=(Handle const&) = default;
+  Handle(const Handle& other) : API::BaseC(other) { ++handles; }
+  Handle& operator=(const Handle&) = default;
   ~Handle() override { --handles; }
 };
 
 class Object : public API::ImplObjectC {
 public:
   Object() { ++objects; }
-  Object(Object const& other) : API::ImplObjectC(other) { ++objects; }
-  Object& operator=(Object const&) = default;
+  Object(const Object& other) : API::ImplObjectC(other) { ++objects; }
+  Object& operator=(const Object&) = default;
   ~Object() override { --objects; }
   API::BaseC* GetApiBase() const override { return ownHandle<Handle>(); }
 };
@@ -38,29 +38,34 @@ TEST(Handles, EveryOrderOfDestruction) {
       API::BaseC* theHandles[] = {nullptr, new Handle, new Handle(theObject),
                                   theObject->GetApiBase()};
       theHandles[holder]->SetImplObject(theObject);
-      if (held == own)
+      if (held == own) {
         theHandles[own]->SetImplObject(theObject);
-      if (held == object)
+      }
+      if (held == object) {
         theObject->Disconnect();
+      }
       ASSERT_EQ(theObject->GetApiBase(), theHandles[own]);
 
       bool ownLives = true;
       for (const Who next : order) {
         const bool objectLived = objects == 1;
         for (const Who each : {holder, view, own}) {
-          if (theHandles[each] == nullptr || (each == own && !ownLives))
+          if (!theHandles[each] || (each == own && !ownLives)) {
             continue;
+          }
           ASSERT_EQ(theHandles[each]->GetImpl(), objectLived ? theObject : nullptr);
         }
         if (next == object) {
-          if (objectLived)
+          if (objectLived) {
             delete theObject;
+          }
         } else if (next != own || ownLives) {
           delete theHandles[next];
           theHandles[next] = nullptr;
         }
-        if (next == own || objects == 0)
+        if (next == own || objects == 0) {
           ownLives = false;
+        }
         ASSERT_EQ(objects, objectLived && next != object && next != held ? 1 : 0);
       }
       ASSERT_EQ(handles, 0);

@@ -12,7 +12,7 @@ using Text = ODM::WStringC<10>;
 
 constexpr std::uint32_t toTerminator = 0xFFFFFFFF;
 
-std::string utf8(Text const& text) {
+std::string utf8(const Text& text) {
   char buffer[64];
   const std::uint32_t length = text.convertToUtf8(buffer, sizeof buffer);
   EXPECT_EQ(length, std::strlen(buffer));
@@ -39,7 +39,7 @@ TEST(Texts, ToUtf8) {
       {std::wstring(9, L'd') + std::wstring{wchar_t(0xD83D), wchar_t(0xDE00)}, 11,
        std::string(9, 'd')},
   };
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     SCOPED_TRACE(each.bytes);
     const Text text(each.text.c_str());
     EXPECT_EQ(Text::wstrlen(each.text.c_str()), each.units);
@@ -72,7 +72,7 @@ TEST(Texts, FromUtf8) {
       {"\xF8\x88\x80\x80\x80", 1, L""},
       {"\xFF", 1, L""},
   };
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     SCOPED_TRACE(each.bytes);
     for (const auto given : {static_cast<std::uint32_t>(each.bytes.size()), toTerminator}) {
       Text text(L"before");
@@ -119,7 +119,7 @@ TEST(Texts, Order) {
   EXPECT_FALSE(Text(L"b") <= Text(L"abc"));
   EXPECT_TRUE(Text(L"Z") <= Text(L"a"));
   EXPECT_TRUE(Text(L"ab") != Text(L"ac"));
-  EXPECT_TRUE(Text(static_cast<wchar_t const*>(nullptr)) == Text());
+  EXPECT_TRUE(Text(static_cast<const wchar_t*>(nullptr)) == Text());
   EXPECT_TRUE(Text(L'x') == Text("x"));
 }
 

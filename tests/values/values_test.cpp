@@ -17,9 +17,11 @@ ODM::PositionC position(std::uint32_t system, std::uint32_t height, std::uint8_t
 
 TEST(Position, DimensionsFollowFromTheKinds) {
   const std::uint32_t expected[][2] = {{0, 0}, {3, 3}, {2, 3}, {2, 3}, {0, 1}, {0, 0}};
-  for (std::uint32_t system = 0; system < 6; ++system)
-    for (std::uint32_t height : {0, 1, 2})
+  for (std::uint32_t system = 0; system < 6; ++system) {
+    for (std::uint32_t height : {0, 1, 2}) {
       EXPECT_EQ(position(system, height, 0).getNumOfDimensions(), expected[system][height != 0]);
+    }
+  }
 }
 
 TEST(Position, Quality) {
@@ -33,7 +35,7 @@ TEST(Position, Quality) {
       {3, 0x7, 3, 26}, {3, 0x3, 3, 0}, {1, 0x7, 1, 0},  {1, 0x7, 2, 0},
       {1, 0x7, 3, 26}, {3, 0x7, 0, 0}, {3, 0x7, 4, 0},
   };
-  for (auto const& each : cases) {
+  for (const auto& each : cases) {
     SCOPED_TRACE(testing::Message() << each.system << ' ' << +each.flags << ' ' << each.dimensions);
     float quality = -1;
     EXPECT_EQ(position(each.system, 1, each.flags).calculateCQ(each.dimensions, quality),
@@ -76,7 +78,7 @@ TEST(ValueHandles, CopiesAreIndependent) {
   EXPECT_EQ(source.GetImpl()->coordinateClass, 50u);
   source.GetImpl()->point.x = 1;
   SDI::PositionC copy(source), assigned;
-  ODM::PositionC const* kept = assigned.GetImpl();
+  const ODM::PositionC* kept = assigned.GetImpl();
   assigned = source;
   EXPECT_EQ(assigned.GetImpl(), kept);
   copy.GetImpl()->point.x = 2;

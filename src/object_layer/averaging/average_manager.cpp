@@ -16,8 +16,8 @@ namespace {
 // deleted from the log; of one system only, if there is one.
 class PointQueryC {
 public:
-  PointQueryC(d_DatabaseC* database, wchar_t const* pointId, std::uint32_t classes,
-              std::optional<TechPointCoordinateSystemFilterC> const& system)
+  PointQueryC(d_DatabaseC* database, const wchar_t* pointId, std::uint32_t classes,
+              const std::optional<TechPointCoordinateSystemFilterC>& system)
       : id_(pointId, false), classes_(classes), system_(system) {
     filters_.appendFilter(&id_);
     filters_.appendFilter(&classes_);
@@ -29,7 +29,7 @@ public:
     const SortCriterionC<TechnicalPointC> order(SO_Ascending, byPointId);
     d_ExtentC<TechnicalPointC>(database).select(&filters_, &order, points_);
   }
-  PointQueryC(PointQueryC const&) = delete;
+  PointQueryC(const PointQueryC&) = delete;
 
   bool next(d_RefC<TechnicalPointC>& point) { return points_.next(point); }
 
@@ -43,9 +43,9 @@ private:
 };
 
 // 20014 for a point without abstract point.
-wchar_t const* pointIdOf(TechnicalPointC const& point) {
-  AbstractPointC const* const abstractPoint = point.getAbstractPoint().ptr();
-  if (abstractPoint == nullptr) {
+const wchar_t* pointIdOf(const TechnicalPointC& point) {
+  const AbstractPointC* const abstractPoint = point.getAbstractPoint().ptr();
+  if (!abstractPoint) {
     raise(20014);
   }
   return abstractPoint->getPointId();
@@ -70,13 +70,13 @@ API::BaseC* AverageManagerC::GetApiBase() const {
 }
 
 d_RefC<TechnicalPointC> AverageManagerC::getAveragePoint(d_DatabaseC* database,
-                                                         TechnicalPointC const* point) const {
+                                                         const TechnicalPointC* point) const {
   requiredObject(database);
   return getAveragePoint(database, pointIdOf(requiredObject(point)), point->getPosition().system);
 }
 
 d_RefC<TechnicalPointC> AverageManagerC::getAveragePoint(
-    d_DatabaseC* database, wchar_t const* pointId, CoordinateReferenceSystemC const& system) const {
+    d_DatabaseC* database, const wchar_t* pointId, const CoordinateReferenceSystemC& system) const {
   requiredObject(database);
   if (requiredObject(pointId) == L'\0') {  // would be no restriction
     return {};
@@ -92,18 +92,18 @@ d_RefC<TechnicalPointC> AverageManagerC::getAveragePoint(
 }
 
 std::uint32_t AverageManagerC::buildAvrgPointList(
-    d_DatabaseC* database, TechnicalPointC const* point, AveragePointListI* list,
-    bool includeExcluded, TechPointCoordinateSystemFilterC const* constraints,
+    d_DatabaseC* database, const TechnicalPointC* point, AveragePointListI* list,
+    bool includeExcluded, const TechPointCoordinateSystemFilterC* constraints,
     bool markOutside) const {
   requiredObject(database);
   requiredObject(point);
   requiredObject(list);
-  wchar_t const* const pointId = pointIdOf(*point);
+  const wchar_t* const pointId = pointIdOf(*point);
   if (*pointId == L'\0') {  // would be no restriction
     return list->getSize();
   }
   std::optional<TechPointCoordinateSystemFilterC> system;
-  if (constraints != nullptr) {
+  if (constraints) {
     system = *constraints;
   } else if (homogeneous_) {
     system.emplace(point->getPosition().system, false, false, false);
@@ -113,8 +113,8 @@ std::uint32_t AverageManagerC::buildAvrgPointList(
   PointQueryC points(database, pointId, TechPointCoordinateClassFilterC::toBeAveraged,
                      markOutside ? std::nullopt : system);
   for (d_RefC<TechnicalPointC> each; points.next(each);) {
-    TechnicalPointC const* const measured = each.ptr();
-    if (measured == nullptr) {
+    const TechnicalPointC* const measured = each.ptr();
+    if (!measured) {
       continue;  // deleted in this transaction
     }
     auto entry = std::make_unique<AveragePointListEntryC>(measured);
@@ -126,7 +126,7 @@ std::uint32_t AverageManagerC::buildAvrgPointList(
     }
     entries.push_back(std::move(entry));
   }
-  std::stable_sort(entries.begin(), entries.end(), [](auto const& left, auto const& right) {
+  std::stable_sort(entries.begin(), entries.end(), [](const auto& left, const auto& right) {
     return left->timeStamp > right->timeStamp;
   });
   for (auto& entry : entries) {
@@ -139,14 +139,14 @@ std::uint32_t AverageManagerC::buildAvrgPointList(
 std::uint32_t AverageManagerC::countEntriesWithModifiedStatus(AveragePointListI* list) const {
   const auto entries = entriesOf(list);
   return static_cast<std::uint32_t>(
-      std::count_if(entries.begin(), entries.end(), [](AveragePointListEntryC const* entry) {
+      std::count_if(entries.begin(), entries.end(), [](const AveragePointListEntryC* entry) {
         return entry->differsTempStatusFromOrigStatus();
       }));
 }
 
 std::uint32_t AverageManagerC::transferTempStatusToTechPoints(AveragePointListI* list) const {
   std::uint32_t changed = 0;
-  for (AveragePointListEntryC const* entry : entriesOf(list)) {
+  for (const AveragePointListEntryC* entry : entriesOf(list)) {
     if (entry->differsTempStatusFromOrigStatus()) {
       TechnicalPointC& point = requiredObject(entry->technicalPoint.ptr());
       point.modifyAveragingStatus(0, point.getAveragingStatus());
@@ -157,7 +157,7 @@ std::uint32_t AverageManagerC::transferTempStatusToTechPoints(AveragePointListI*
   return changed;
 }
 
-bool AverageManagerC::collect(TechnicalPointC const& point, d_RefC<TechnicalPointC>& averagePoint) {
+bool AverageManagerC::collect(const TechnicalPointC& point, d_RefC<TechnicalPointC>& averagePoint) {
   averagePoint = getAveragePoint(database_, &point);
   const std::uint32_t size =
       buildAvrgPointList(database_, &point, list_, false, constraints_, false);
@@ -165,7 +165,7 @@ bool AverageManagerC::collect(TechnicalPointC const& point, d_RefC<TechnicalPoin
 }
 
 CoordinateReferenceSystemC AverageManagerC::chooseTarget(
-    CoordinateReferenceSystemC const& pointSystem) const {
+    const CoordinateReferenceSystemC& pointSystem) const {
   return homogeneous_ ? pointSystem : autoDetermineTargetCRS(list_, constraints_);
 }
 
@@ -186,7 +186,7 @@ d_RefC<TechnicalPointC> AverageManagerC::maintainAveragePoint(d_RefC<TechnicalPo
   bool isEnough = false;
   emptyOnError(*list_, [&] {
     transaction.begin(false, true);
-    TechnicalPointC const& measured = requiredObject(point.ptr());
+    const TechnicalPointC& measured = requiredObject(point.ptr());
     abstractPoint = measured.getAbstractPoint();
     system = measured.getPosition().system;
     isEnough = collect(measured, averagePoint);
@@ -221,7 +221,7 @@ d_RefC<TechnicalPointC> AverageManagerC::maintainAveragePoint(d_RefC<TechnicalPo
   return averagePoint;
 }
 
-void AverageManagerC::recalcAveragePosition(TechnicalPointC const& point, PositionC* result,
+void AverageManagerC::recalcAveragePosition(const TechnicalPointC& point, PositionC* result,
                                             CalcInfoT* info) {
   requiredObject(database_);
   requiredObject(list_);

@@ -8,8 +8,8 @@
 
 namespace ODM {
 
-AveragePointListEntryC::AveragePointListEntryC(TechnicalPointC const* point) {
-  if (point != nullptr) {
+AveragePointListEntryC::AveragePointListEntryC(const TechnicalPointC* point) {
+  if (point) {
     technicalPoint = point;
     pointStatus = tempStatus = point->getAveragingStatus();
     pointPosition = homogenisedPosition = cachePosition = point->getPosition();
@@ -26,7 +26,7 @@ API::BaseC* AveragePointListEntryC::GetApiBase() const {
 std::vector<AveragePointListEntryC*> entriesOf(AveragePointListI* list) {
   std::vector<AveragePointListEntryC*> entries;
   AveragePointListEntryC* entry = requiredObject(list).getFirstEntry();
-  for (; entry != nullptr; entry = list->getNextEntry()) {
+  for (; entry; entry = list->getNextEntry()) {
     entries.push_back(entry);
   }
   return entries;
@@ -47,7 +47,7 @@ API::BaseC* SimpleAveragePointListC::GetApiBase() const {
 }
 
 void SimpleAveragePointListC::addEntry(AveragePointListEntryC* entry) {
-  if (entry == nullptr) {
+  if (!entry) {
     return;
   }
   entries_.emplace_back();

@@ -13,18 +13,18 @@ namespace ODM {
 
 class AveragePointListEntryC : public API::ImplObjectC {
 public:
-  // Of both averaging statuses.
+  /// Of both averaging statuses.
   static constexpr std::uint32_t excluded = 0x1, forced = 0x2;  // never, always averaged
-  // Of the result state.
+  /// Of the result state.
   static constexpr std::uint32_t beyondHorizontalLimit = 0x2, beyondVerticalLimit = 0x4;
-  // Of the internal state; each keeps the entry out of a calculation. The point is refused by the
-  // constraints; it can't be converted into the target system, or to where distances are measured.
+  /// Of the internal state; each keeps the entry out of a calculation. The point is refused by the
+  /// constraints; it can't be converted into the target system, or to where distances are measured.
   static constexpr std::uint32_t outsideConstraints = 0x2, notConverted = 0x4, notComparable = 0x8;
 
   AveragePointListEntryC() = default;
-  // Null gives a default entry.
-  explicit AveragePointListEntryC(TechnicalPointC const* point);
-  AveragePointListEntryC(AveragePointListEntryC const&) = default;
+  /// Null gives a default entry.
+  explicit AveragePointListEntryC(const TechnicalPointC* point);
+  AveragePointListEntryC(const AveragePointListEntryC&) = default;
   ~AveragePointListEntryC() override;
   API::BaseC* GetApiBase() const override;
 
@@ -42,54 +42,54 @@ public:
   double diffHgt = 0;      // the mean height minus this one
   std::uint32_t resultState = 0;
   std::uint32_t internalState = 0;
-  // The cache position is in the local projection of a calculation, whatever its system says.
+  /// The cache position is in the local projection of a calculation, whatever its system says.
   bool isCacheLocal = false;
 
 private:
   friend class SimpleAveragePointListC;
 
-  // Stays with its entry.
+  /// Stays with its entry.
   struct ListedFlag {
     ListedFlag() = default;
-    ListedFlag(ListedFlag const&) {}
-    ListedFlag& operator=(ListedFlag const&) { return *this; }
+    ListedFlag(const ListedFlag&) {}
+    ListedFlag& operator=(const ListedFlag&) { return *this; }
     bool isSet = false;
   };
   ListedFlag isListed_;
 };
 
-// A sequence of entries with one cursor, which stands on an entry or past the end. What returns an
-// entry gives null past the end.
+/// A sequence of entries with one cursor, which stands on an entry or past the end. What returns an
+/// entry gives null past the end.
 class AveragePointListI : public API::ImplObjectC {
 public:
-  // Appends the entry, which belongs to the list from now on. Null is ignored.
+  /// Appends the entry, which belongs to the list from now on. Null is ignored.
   virtual void addEntry(AveragePointListEntryC* entry) = 0;
   virtual AveragePointListEntryC* getFirstEntry() = 0;
   virtual AveragePointListEntryC* getCurrentEntry() = 0;
   virtual AveragePointListEntryC* getNextEntry() = 0;
   virtual AveragePointListEntryC* getPreviousEntry() = 0;  // stays on the first one
   virtual bool isAtBegin() = 0;
-  // Whether the cursor is on the last entry; from past the end it goes there first.
+  /// Whether the cursor is on the last entry; from past the end it goes there first.
   virtual bool isAtEnd() = 0;
-  // Deletes the entry and returns the following one.
+  /// Deletes the entry and returns the following one.
   virtual AveragePointListEntryC* removeCurrentEntry() = 0;
   virtual void removeAll() = 0;
   virtual std::uint32_t getSize() = 0;
 };
 
-// All entries in their order; the cursor ends up past the end. 20003 for null.
+/// All entries in their order; the cursor ends up past the end. 20003 for null.
 std::vector<AveragePointListEntryC*> entriesOf(AveragePointListI* list);
-// The same for a list that is needed: 20004 when it is empty.
+/// The same for a list that is needed: 20004 when it is empty.
 std::vector<AveragePointListEntryC*> requiredEntries(AveragePointListI* list);
 
 class SimpleAveragePointListC : public AveragePointListI {
 public:
   SimpleAveragePointListC() = default;
-  SimpleAveragePointListC(SimpleAveragePointListC const&) = delete;
+  SimpleAveragePointListC(const SimpleAveragePointListC&) = delete;
   ~SimpleAveragePointListC() override;
   API::BaseC* GetApiBase() const override;
 
-  // An entry of a list stays there: a copy is appended.
+  /// An entry of a list stays there: a copy is appended.
   void addEntry(AveragePointListEntryC* entry) override;
   AveragePointListEntryC* getFirstEntry() override;
   AveragePointListEntryC* getCurrentEntry() override;

@@ -28,68 +28,68 @@ bool isPlace(double ordinate) {
   return std::fabs(ordinate) < 1e15;
 }
 
-bool isPlace(PositionC const& position) {
-  CoordinatePointC const& point = position.point;
+bool isPlace(const PositionC& position) {
+  const CoordinatePointC& point = position.point;
   return (!hasPlanimetry(position) || (isPlace(point.x) && isPlace(point.y))) &&
          (!hasHeight(position) || isPlace(point.z));
 }
 
-bool isAvailable(Entry const* entry) {
+bool isAvailable(const Entry* entry) {
   constexpr std::uint32_t unavailable =
       Entry::outsideConstraints | Entry::notConverted | Entry::notComparable;
   return (entry->internalState & unavailable) == 0 && isPlace(entry->homogenisedPosition);
 }
 
-bool isUsed(Entry const* entry) {
+bool isUsed(const Entry* entry) {
   return isAvailable(entry) && (entry->tempStatus & Entry::excluded) == 0;
 }
 
-bool isForced(Entry const* entry) {
+bool isForced(const Entry* entry) {
   return (entry->tempStatus & Entry::forced) != 0;
 }
 
 template <class Test>
-Entries select(Entries const& entries, Test passes) {
+Entries select(const Entries& entries, Test passes) {
   Entries found;
   std::copy_if(entries.begin(), entries.end(), std::back_inserter(found), passes);
   return found;
 }
 
-bool contains(Entries const& entries, Entry const* entry) {
+bool contains(const Entries& entries, const Entry* entry) {
   return std::find(entries.begin(), entries.end(), entry) != entries.end();
 }
 
 // The one with the best quality, or else the newest, of those with the most dimensions. The first
 // of equal ones.
-Entry* bestOf(Entries const& entries) {
+Entry* bestOf(const Entries& entries) {
   std::uint32_t dimensions = 0;
-  for (Entry const* entry : entries) {
+  for (const Entry* entry : entries) {
     dimensions = std::max(dimensions, entry->homogenisedPosition.getNumOfDimensions());
   }
   Entry* best = nullptr;
   Entry* newest = nullptr;
   float bestQuality = 0;
   for (Entry* entry : entries) {
-    PositionC const& position = entry->homogenisedPosition;
+    const PositionC& position = entry->homogenisedPosition;
     if (position.getNumOfDimensions() != dimensions) {
       continue;
     }
     float quality = 0;
     if (position.calculateCQ(dimensions, quality) &&
-        (best == nullptr || compareApprox(quality, bestQuality, FLT_EPSILON) < 0)) {
+        (!best || compareApprox(quality, bestQuality, FLT_EPSILON) < 0)) {
       best = entry;
       bestQuality = quality;
     }
-    if (newest == nullptr || entry->timeStamp > newest->timeStamp) {
+    if (!newest || entry->timeStamp > newest->timeStamp) {
       newest = entry;
     }
   }
-  return best != nullptr ? best : newest;
+  return best ? best : newest;
 }
 
 // ---- Distances
 
-double squaredDistance(PositionC const& one, PositionC const& other) {
+double squaredDistance(const PositionC& one, const PositionC& other) {
   const double x = one.point.x - other.point.x;
   const double y = one.point.y - other.point.y;
   return x * x + y * y;
@@ -104,7 +104,7 @@ bool isBeyond(double limit, double distance) {
 
 class CalculationC {
 public:
-  CalculationC(AverageManagerC const& manager, Entries entries)
+  CalculationC(const AverageManagerC& manager, Entries entries)
       : manager_(manager), entries_(std::move(entries)), comparison_(manager.getConverter()) {}
 
   bool run(PositionC& result, AverageManagerTypes::CalcInfoT* info) {
@@ -138,7 +138,7 @@ public:
     mean_.coordinateClass = AverageManagerC::averageClass;
     mean_.attribute2 = mean_.instrumentGroup = mean_.attribute4 = mean_.attribute5 = 0;
     result = mean_;
-    if (info != nullptr) {
+    if (info) {
       *info = count();
       info->ulNumIterations = iterations + 1;
     }
@@ -146,7 +146,7 @@ public:
   }
 
 private:
-  static PositionC asAverage(Entry const& entry) {
+  static PositionC asAverage(const Entry& entry) {
     PositionC position = entry.homogenisedPosition;
     position.coordinateClass = AverageManagerC::averageClass;
     return position;
@@ -155,11 +155,11 @@ private:
   // ---- What is averaged
 
   // The mean takes the first position system and the first height kind that there is.
-  void settleSystem(Entries const& used) {
+  void settleSystem(const Entries& used) {
     CoordinateReferenceSystemC& system = mean_.system;
     system.systemKind = SystemKinds::heightOnly;
-    for (Entry const* entry : used) {
-      CoordinateReferenceSystemC const& each = entry->homogenisedPosition.system;
+    for (const Entry* entry : used) {
+      const CoordinateReferenceSystemC& each = entry->homogenisedPosition.system;
       if (system.systemKind == SystemKinds::heightOnly) {
         system.systemKind = each.systemKind;
         system.datumKind = each.datumKind;
@@ -173,9 +173,9 @@ private:
     }
   }
 
-  void checkSystems(Entries const& used) const {
-    for (Entry const* entry : used) {
-      PositionC const& position = entry->homogenisedPosition;
+  void checkSystems(const Entries& used) const {
+    for (const Entry* entry : used) {
+      const PositionC& position = entry->homogenisedPosition;
       const bool fits =
           position.coordinateClass == AverageManagerC::toBeAveragedClass &&
           (!hasPlanimetry(position) || (position.system.systemKind == mean_.system.systemKind &&
@@ -210,8 +210,8 @@ private:
   // ends them all.
   void decideWeighting() {
     isWeighted_.fill(!manager_.getUseFixedWeights());
-    for (Entry const* entry : entries_) {
-      CoordinateQualityC const& quality = entry->homogenisedPosition.quality;
+    for (const Entry* entry : entries_) {
+      const CoordinateQualityC& quality = entry->homogenisedPosition.quality;
       if (quality.flags == 0) {
         isWeighted_.fill(false);
         return;
@@ -230,7 +230,7 @@ private:
   // Looks for a centre around which the entries can be compared.
   bool prepareComparison() {
     const Entries available = select(entries_, isAvailable);
-    for (Entry const* centre : available) {
+    for (const Entry* centre : available) {
       comparison_.centreOn(centre->homogenisedPosition);
       std::size_t converted = 0;
       for (Entry* entry : available) {
@@ -261,14 +261,14 @@ private:
     const std::size_t most = 5 * entries_.size();
     Entries within;                 // the limits around the mean
     Entries previous;               // the same in the last iteration
-    Entry const* single = nullptr;  // stands for all of them when there is no mean
+    const Entry* single = nullptr;  // stands for all of them when there is no mean
     std::uint32_t iteration = 0;
     for (; iteration < most; ++iteration) {
       if (iteration == 0) {
         computeMean(used, nullptr);
       } else {
         computeMean(select(used,
-                           [&](Entry const* entry) {
+                           [&](const Entry* entry) {
                              return isForced(entry) || contains(previous, entry);
                            }),
                     &previous);
@@ -298,10 +298,10 @@ private:
         within = withinLimits(mean_, forced, true);
       }
     }
-    if (single == nullptr && within.size() == 1) {
+    if (!single && within.size() == 1) {
       single = within.front();
     }
-    if (single != nullptr) {
+    if (single) {
       mean_ = single->homogenisedPosition;
     } else {
       PositionC compared;
@@ -312,12 +312,12 @@ private:
   }
 
   // The second list may be null.
-  void computeMean(Entries const& averaged, Entries const* within) {
+  void computeMean(const Entries& averaged, const Entries* within) {
     for (std::size_t i = 0; i < calculators_.size(); ++i) {
       calculators_[i]->reset();
       calculators_[i]->isWeighted = isWeighted_[i];
     }
-    for (Entry const* entry : averaged) {
+    for (const Entry* entry : averaged) {
       if (hasPlanimetry(entry->homogenisedPosition)) {
         calculators_[0]->addEntry(*entry);
         calculators_[1]->addEntry(*entry);
@@ -332,8 +332,8 @@ private:
     }
     if (calculators_[2]->getCount() == 0) {
       mean_.system.heightKind = 0;
-    } else if (mean_.system.heightKind == 0 && within != nullptr) {
-      const auto first = std::find_if(within->begin(), within->end(), [](Entry const* entry) {
+    } else if (mean_.system.heightKind == 0 && within) {
+      const auto first = std::find_if(within->begin(), within->end(), [](const Entry* entry) {
         return hasHeight(entry->homogenisedPosition);
       });
       if (first != within->end()) {
@@ -349,21 +349,21 @@ private:
 
   // The entries that are near enough to the position: none to one that can't be compared. Forced
   // ones may be spared the test.
-  Entries withinLimits(PositionC const& position, Entries const& entries, bool spareForced) {
+  Entries withinLimits(const PositionC& position, const Entries& entries, bool spareForced) {
     PositionC centre;
     const bool isComparable = comparison_.convert(position, centre);
-    return select(entries, [&](Entry const* entry) {
+    return select(entries, [&](const Entry* entry) {
       return (spareForced && isForced(entry)) ||
              (isComparable && !isTooFar(centre, *entry) &&
               !(centre.system.heightKind != 0 && isTooHighOrLow(centre, *entry)));
     });
   }
-  bool isTooFar(PositionC const& centre, Entry const& entry) const {
+  bool isTooFar(const PositionC& centre, const Entry& entry) const {
     const double limit = manager_.getAvgLimitHorDist();
     return hasPlanimetry(entry.homogenisedPosition) &&
            isBeyond(limit * limit, squaredDistance(centre, entry.cachePosition));
   }
-  bool isTooHighOrLow(PositionC const& centre, Entry const& entry) const {
+  bool isTooHighOrLow(const PositionC& centre, const Entry& entry) const {
     return hasHeight(entry.homogenisedPosition) &&
            isBeyond(manager_.getAvgLimitVertDist(),
                     std::fabs(centre.point.z - entry.cachePosition.point.z));
@@ -371,8 +371,8 @@ private:
 
   // The entry with the most others around it. The search starts with the first one, whatever its
   // state.
-  Entry* bestCentre(Entries const& used) {
-    const auto neighbours = [&](Entry const* entry) {
+  Entry* bestCentre(const Entries& used) {
+    const auto neighbours = [&](const Entry* entry) {
       return withinLimits(entry->homogenisedPosition, used, false).size();
     };
     Entry* best = entries_.front();
@@ -416,7 +416,7 @@ private:
   AverageManagerTypes::CalcInfoT count() const {
     AverageManagerTypes::CalcInfoT info;
     std::set<std::uint32_t> datumKinds, systemKinds;
-    for (Entry const* entry : select(entries_, isUsed)) {
+    for (const Entry* entry : select(entries_, isUsed)) {
       ++info.ulNumUsed;
       info.ulNumWithinLimits += entry->resultState == 0 ? 1 : 0;
       datumKinds.insert(entry->pointPosition.system.datumKind);
@@ -428,7 +428,7 @@ private:
     return info;
   }
 
-  AverageManagerC const& manager_;
+  const AverageManagerC& manager_;
   Entries entries_;
   ComparisonSystemC comparison_;
   std::array<std::unique_ptr<AvrgOrdCalculatorC>, 3> calculators_;  // by ordinate, as below

@@ -9,14 +9,14 @@ ComparisonSystemC::ComparisonSystemC(CVT::ConverterC* jobConverter) : jobConvert
   wgs84_.SetFlattening(1 / 298.257223563);
 }
 
-void ComparisonSystemC::centreOn(PositionC const& centre) {
+void ComparisonSystemC::centreOn(const PositionC& centre) {
   constexpr CoordinateReferenceSystemC::GeodeticDatumKindT wgs84Datum = 0, jobDatum = 1, last = 2;
-  CVT::EllipsoidC const* ellipsoid = nullptr;
+  const CVT::EllipsoidC* ellipsoid = nullptr;
   if (centre.system.datumKind <= last) {
-    if (centre.system.datumKind != wgs84Datum && jobConverter_ != nullptr) {
+    if (centre.system.datumKind != wgs84Datum && jobConverter_) {
       ellipsoid = jobConverter_->GetRefEllipsoid();
     }
-    if (ellipsoid == nullptr) {
+    if (!ellipsoid) {
       ellipsoid = &wgs84_;
     }
   }
@@ -47,13 +47,13 @@ void ComparisonSystemC::centreOn(PositionC const& centre) {
   projection.SetProjectionParameters(parameters);
   CVT::TransformationSetC set;
   set.SetProjection(projection);
-  if (ellipsoid != nullptr) {
+  if (ellipsoid) {
     set.SetReferenceEllipsoid(*ellipsoid);
   }
   localConverter_.SetTransformationSet(set);
 }
 
-bool ComparisonSystemC::convert(PositionC const& position, PositionC& result) {
+bool ComparisonSystemC::convert(const PositionC& position, PositionC& result) {
   const CoordinateReferenceSystemC local(SystemKinds::grid, 1, 1);
   result = PositionC();
   switch (position.system.systemKind) {

@@ -2,8 +2,8 @@
 
 namespace ODM {
 
-bool convertPosition(CVT::ConverterC& converter, PositionC const& source,
-                     CoordinateReferenceSystemC const& target, PositionC& destination) {
+bool convertPosition(CVT::ConverterC& converter, const PositionC& source,
+                     const CoordinateReferenceSystemC& target, PositionC& destination) {
   try {
     SDI::PositionC result(new PositionC(destination));
     converter.Convert2(SDI::PositionC(new PositionC(source)),
@@ -16,8 +16,8 @@ bool convertPosition(CVT::ConverterC& converter, PositionC const& source,
   }
 }
 
-bool convertPlanimetry(CVT::ConverterC& converter, PositionC const& source,
-                       CoordinateReferenceSystemC const& target, PositionC& destination) {
+bool convertPlanimetry(CVT::ConverterC& converter, const PositionC& source,
+                       const CoordinateReferenceSystemC& target, PositionC& destination) {
   return convertPosition(converter, source, {target.systemKind, target.datumKind, 0}, destination);
 }
 

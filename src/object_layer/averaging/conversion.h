@@ -6,7 +6,7 @@
 
 namespace ODM {
 
-// The numbers of coordinate systems that the averaging treats in a way of their own.
+/// The numbers of coordinate systems that the averaging treats in a way of their own.
 struct SystemKinds {
   enum : CoordinateReferenceSystemC::CoordSystemKindT {
     unset,
@@ -17,18 +17,18 @@ struct SystemKinds {
   };
 };
 
-inline bool hasPlanimetry(PositionC const& position) {
+inline bool hasPlanimetry(const PositionC& position) {
   return position.getNumOfDimensions() >= 2;
 }
-inline bool hasHeight(PositionC const& position) {
+inline bool hasHeight(const PositionC& position) {
   return (position.getNumOfDimensions() & 1) != 0;
 }
 
-// False, with the destination as it was, when the position can't be converted.
-bool convertPosition(CVT::ConverterC& converter, PositionC const& source,
-                     CoordinateReferenceSystemC const& target, PositionC& destination);
-// The same without the height.
-bool convertPlanimetry(CVT::ConverterC& converter, PositionC const& source,
-                       CoordinateReferenceSystemC const& target, PositionC& destination);
+/// False, with the destination as it was, when the position can't be converted.
+bool convertPosition(CVT::ConverterC& converter, const PositionC& source,
+                     const CoordinateReferenceSystemC& target, PositionC& destination);
+/// The same without the height.
+bool convertPlanimetry(CVT::ConverterC& converter, const PositionC& source,
+                       const CoordinateReferenceSystemC& target, PositionC& destination);
 
 }  // namespace ODM

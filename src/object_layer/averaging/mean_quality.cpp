@@ -12,17 +12,17 @@ namespace {
 using Entries = std::vector<AveragePointListEntryC*>;
 
 // The quality of the first entry that has such ordinates, or null.
-CoordinateQualityC const* qualityOf(Entries const& entries, bool (*has)(PositionC const&)) {
+const CoordinateQualityC* qualityOf(const Entries& entries, bool (*has)(const PositionC&)) {
   const auto first = std::find_if(
       entries.begin(), entries.end(),
-      [&](AveragePointListEntryC const* entry) { return has(entry->homogenisedPosition); });
+      [&](const AveragePointListEntryC* entry) { return has(entry->homogenisedPosition); });
   return first != entries.end() ? &(*first)->homogenisedPosition.quality : nullptr;
 }
 
 // Takes over what the source knows of an ordinate.
 void copyKnown(CoordinateQualityC& quality, float QMatrixC::*cofactor, std::uint8_t flag,
-               CoordinateQualityC const* source) {
-  if (source != nullptr) {
+               const CoordinateQualityC* source) {
+  if (source) {
     const float value = source->standardDeviation * source->cofactors.*cofactor;
     if (std::isfinite(value)) {
       quality.cofactors.*cofactor = value;
@@ -62,9 +62,9 @@ void normalise(CoordinateQualityC& quality, std::uint32_t dimensions, std::uint3
 
 }  // namespace
 
-void setMeanQuality(PositionC& mean, PositionC const& compared, AvrgOrdCalculatorC const& first,
-                    AvrgOrdCalculatorC const& second, AvrgOrdCalculatorC const& third,
-                    Entries const& entries) {
+void setMeanQuality(PositionC& mean, const PositionC& compared, const AvrgOrdCalculatorC& first,
+                    const AvrgOrdCalculatorC& second, const AvrgOrdCalculatorC& third,
+                    const Entries& entries) {
   CoordinateQualityC quality;
   QMatrixC& q = quality.cofactors;
   if (hasPlanimetry(mean)) {
@@ -73,7 +73,7 @@ void setMeanQuality(PositionC& mean, PositionC const& compared, AvrgOrdCalculato
       q.q22 = static_cast<float>(second.getVarianceOfMean(compared));
       quality.flags |= 0x3;
     } else {
-      CoordinateQualityC const* const source = qualityOf(entries, hasPlanimetry);
+      const CoordinateQualityC* const source = qualityOf(entries, hasPlanimetry);
       copyKnown(quality, &QMatrixC::q11, 0x1, source);
       copyKnown(quality, &QMatrixC::q22, 0x2, source);
     }

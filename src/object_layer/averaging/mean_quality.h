@@ -7,10 +7,10 @@
 
 namespace ODM {
 
-// From the spread of the averaged values; of an ordinate with a single value from the entry that
-// has it. The mean is given a second time as it is where spreads are measured.
-void setMeanQuality(PositionC& mean, PositionC const& compared, AvrgOrdCalculatorC const& first,
-                    AvrgOrdCalculatorC const& second, AvrgOrdCalculatorC const& third,
-                    std::vector<AveragePointListEntryC*> const& entries);
+/// From the spread of the averaged values; of an ordinate with a single value from the entry that
+/// has it. The mean is given a second time as it is where spreads are measured.
+void setMeanQuality(PositionC& mean, const PositionC& compared, const AvrgOrdCalculatorC& first,
+                    const AvrgOrdCalculatorC& second, const AvrgOrdCalculatorC& third,
+                    const std::vector<AveragePointListEntryC*>& entries);
 
 }  // namespace ODM

@@ -8,7 +8,7 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-double ordinateOf(CoordinatePointC const& point, std::uint32_t ordinate) {
+double ordinateOf(const CoordinatePointC& point, std::uint32_t ordinate) {
   switch (ordinate) {
     case 1:
       return point.x;
@@ -21,7 +21,7 @@ double ordinateOf(CoordinatePointC const& point, std::uint32_t ordinate) {
   }
 }
 
-float cofactorOf(QMatrixC const& cofactors, std::uint32_t ordinate) {
+float cofactorOf(const QMatrixC& cofactors, std::uint32_t ordinate) {
   switch (ordinate) {
     case 1:
       return cofactors.q11;
@@ -45,8 +45,8 @@ AvrgOrdCalculatorC::~AvrgOrdCalculatorC() = default;
 AvrgOrdCalculatorGridC::~AvrgOrdCalculatorGridC() = default;
 AvrgOrdCalculatorEllipsoidalC::~AvrgOrdCalculatorEllipsoidalC() = default;
 
-void AvrgOrdCalculatorC::addEntry(AveragePointListEntryC const& entry) {
-  PositionC const& position = entry.homogenisedPosition;
+void AvrgOrdCalculatorC::addEntry(const AveragePointListEntryC& entry) {
+  const PositionC& position = entry.homogenisedPosition;
   addValue(ordinateOf(position.point, ordinate_), ordinateOf(entry.cachePosition.point, ordinate_),
            cofactorOf(position.quality.cofactors, ordinate_), position.quality.standardDeviation);
 }
@@ -61,7 +61,7 @@ void AvrgOrdCalculatorC::addValue(double value, double comparisonValue, float co
 double AvrgOrdCalculatorC::getMean() {
   if (!isMeanValid_ && !values_.empty()) {
     double sum = 0, weights = 0;
-    for (ValueC const& each : values_) {
+    for (const ValueC& each : values_) {
       sum += each.weight * each.value;
       weights += each.weight;
     }
@@ -75,7 +75,7 @@ double AvrgOrdCalculatorC::getResidual(double a, double b) const {
   return ordinate_ >= 1 && ordinate_ <= 3 ? a - b : 0;
 }
 
-void AvrgOrdCalculatorC::storeResidual(PositionC const& mean, AveragePointListEntryC& entry) const {
+void AvrgOrdCalculatorC::storeResidual(const PositionC& mean, AveragePointListEntryC& entry) const {
   if (ordinate_ >= 1 && ordinate_ <= 3) {
     entry.diffOrd[ordinate_ - 1] = getResidual(
         ordinateOf(mean.point, ordinate_), ordinateOf(entry.homogenisedPosition.point, ordinate_));
@@ -88,13 +88,13 @@ void AvrgOrdCalculatorC::reset() {
   isMeanValid_ = false;
 }
 
-double AvrgOrdCalculatorC::getVarianceOfMean(PositionC const& mean) const {
+double AvrgOrdCalculatorC::getVarianceOfMean(const PositionC& mean) const {
   if (values_.size() < 2) {
     return 0;
   }
   const double x = ordinateOf(mean.point, ordinate_);
   double sum = 0, weights = 0;
-  for (ValueC const& each : values_) {
+  for (const ValueC& each : values_) {
     const double difference = x - each.comparisonValue;
     sum += each.weight * difference * difference;
     weights += each.weight;

@@ -11,25 +11,25 @@ namespace ODM {
 
 class AvrgOrdCalculatorC {
 public:
-  // The ordinate is 1, 2 or 3; of any other one everything is 0.
+  /// The ordinate is 1, 2 or 3; of any other one everything is 0.
   explicit AvrgOrdCalculatorC(std::uint32_t ordinate, bool weighted = false)
       : isWeighted(weighted), ordinate_(ordinate) {}
-  AvrgOrdCalculatorC(AvrgOrdCalculatorC const&) = delete;
+  AvrgOrdCalculatorC(const AvrgOrdCalculatorC&) = delete;
   virtual ~AvrgOrdCalculatorC();
 
-  // Takes the homogenised position; the cache position is where spreads are measured.
-  virtual void addEntry(AveragePointListEntryC const& entry);
+  /// Takes the homogenised position; the cache position is where spreads are measured.
+  virtual void addEntry(const AveragePointListEntryC& entry);
   virtual void addValue(double value, double comparisonValue, float cofactor,
                         float standardDeviation);
   virtual double getMean();  // 0 without values
   virtual double getResidual(double a, double b) const;
-  virtual void storeResidual(PositionC const& mean, AveragePointListEntryC& entry) const;
+  virtual void storeResidual(const PositionC& mean, AveragePointListEntryC& entry) const;
   virtual void reset();
-  // The variance of the mean, which is given as it is where spreads are measured.
-  double getVarianceOfMean(PositionC const& mean) const;
+  /// The variance of the mean, which is given as it is where spreads are measured.
+  double getVarianceOfMean(const PositionC& mean) const;
 
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(values_.size()); }
-  // What a value with this quality counts; may be no finite number.
+  /// What a value with this quality counts; may be no finite number.
   static double weightOf(float cofactor, float standardDeviation) {
     return 1 / (double{standardDeviation} * standardDeviation * cofactor);
   }
@@ -50,15 +50,15 @@ private:
   double mean_ = 0;
 };
 
-// For grids and mere heights.
+/// For grids and mere heights.
 class AvrgOrdCalculatorGridC : public AvrgOrdCalculatorC {
 public:
   using AvrgOrdCalculatorC::AvrgOrdCalculatorC;
   ~AvrgOrdCalculatorGridC() override;
 };
 
-// For latitude, longitude and height. Longitudes end at plus and minus pi: those near the end are
-// averaged after a shift by half a turn, which keeps them together.
+/// For latitude, longitude and height. Longitudes end at plus and minus pi: those near the end are
+/// averaged after a shift by half a turn, which keeps them together.
 class AvrgOrdCalculatorEllipsoidalC : public AvrgOrdCalculatorC {
 public:
   using AvrgOrdCalculatorC::AvrgOrdCalculatorC;

@@ -53,9 +53,9 @@ constexpr Kinds preferred[][ranks] = {  // by datum; the most preferred system f
      {1, 0, 0}}};
 
 // A smaller rank is better.
-std::uint32_t rankOf(System const& system, System::GeodeticDatumKindT datum, bool ignoreHeight) {
+std::uint32_t rankOf(const System& system, System::GeodeticDatumKindT datum, bool ignoreHeight) {
   std::uint32_t rank = 0;
-  for (Kinds const& each : preferred[datum]) {
+  for (const Kinds& each : preferred[datum]) {
     if (each.system == system.systemKind && each.datum == system.datumKind &&
         (ignoreHeight || each.height == system.heightKind)) {
       break;
@@ -67,7 +67,7 @@ std::uint32_t rankOf(System const& system, System::GeodeticDatumKindT datum, boo
 
 // ---- Conversion of entries
 
-bool isCartesian(Entry const& entry) {
+bool isCartesian(const Entry& entry) {
   return entry.pointPosition.system.systemKind == SystemKinds::cartesian;
 }
 
@@ -77,7 +77,7 @@ void setNotConverted(Entry& entry, bool flag) {
 }
 
 // Cartesian ordinates do not divide into position and height: they are converted at once.
-bool convertEntryPlanimetry(Entry& entry, System const& target, CVT::ConverterC& converter) {
+bool convertEntryPlanimetry(Entry& entry, const System& target, CVT::ConverterC& converter) {
   const bool isConverted = (isCartesian(entry) ? convertPosition : convertPlanimetry)(
       converter, entry.pointPosition, target, entry.homogenisedPosition);
   setNotConverted(entry, !isConverted);
@@ -85,7 +85,7 @@ bool convertEntryPlanimetry(Entry& entry, System const& target, CVT::ConverterC&
 }
 
 // After the position. Without its height the entry keeps its position.
-bool convertEntryHeight(Entry& entry, System const& target, CVT::ConverterC& converter) {
+bool convertEntryHeight(Entry& entry, const System& target, CVT::ConverterC& converter) {
   if (isCartesian(entry) ||
       convertPosition(converter, entry.pointPosition, target, entry.homogenisedPosition)) {
     return true;
@@ -98,7 +98,7 @@ bool convertEntryHeight(Entry& entry, System const& target, CVT::ConverterC& con
 
 class TargetChoiceC {
 public:
-  TargetChoiceC(Entries const& entries, TechPointCoordinateSystemFilterC const* constraints,
+  TargetChoiceC(const Entries& entries, const TechPointCoordinateSystemFilterC* constraints,
                 CVT::ConverterC& converter, System::GeodeticDatumKindT rankingDatum)
       : entries_(entries),
         constraints_(constraints),
@@ -110,7 +110,7 @@ public:
   std::optional<System> chooseSystem() {
     std::optional<System> best;
     std::uint32_t leastFailures = 0;
-    for (System const& candidate : candidates()) {
+    for (const System& candidate : candidates()) {
       const std::uint32_t failures = tryPlanimetry(candidate);
       if (!best || failures < leastFailures ||
           (failures == leastFailures &&
@@ -133,7 +133,7 @@ public:
     return best;
   }
 
-  System::HeightKindT chooseHeightKind(System const& system) {
+  System::HeightKindT chooseHeightKind(const System& system) {
     System target = system;
     std::optional<System::HeightKindT> best;
     std::uint32_t leastFailures = 0;
@@ -147,7 +147,7 @@ public:
         leastFailures = failures;
         for (Entry* entry : entries_) {
           const bool isConverted = (entry->internalState & Entry::notConverted) == 0;
-          PositionC const& converted = entry->homogenisedPosition;
+          const PositionC& converted = entry->homogenisedPosition;
           entry->cachePosition.system.heightKind = isConverted ? converted.system.heightKind : 0;
           entry->cachePosition.point.z = isConverted ? converted.point.z : 0;
         }
@@ -157,22 +157,22 @@ public:
   }
 
 private:
-  static bool isOutside(Entry const& entry) {
+  static bool isOutside(const Entry& entry) {
     return (entry.internalState & Entry::outsideConstraints) != 0;
   }
-  static bool isExcluded(Entry const& entry) { return (entry.tempStatus & Entry::excluded) != 0; }
+  static bool isExcluded(const Entry& entry) { return (entry.tempStatus & Entry::excluded) != 0; }
 
   // Whether the entry may decide the target system.
-  bool decides(Entry const& entry) const {
+  bool decides(const Entry& entry) const {
     return !isOutside(entry) && !isExcluded(entry) &&
-           (constraints_ == nullptr || constraints_->meets_condition(entry.technicalPoint.ptr()));
+           (!constraints_ || constraints_->meets_condition(entry.technicalPoint.ptr()));
   }
 
   std::vector<System> candidates() const {
     std::vector<System> found;
-    for (Entry const* entry : entries_) {
-      System const& system = entry->pointPosition.system;
-      const bool isKnown = std::any_of(found.begin(), found.end(), [&](System const& each) {
+    for (const Entry* entry : entries_) {
+      const System& system = entry->pointPosition.system;
+      const bool isKnown = std::any_of(found.begin(), found.end(), [&](const System& each) {
         return isSameButHeight(each, system);
       });
       if (!isKnown && !isCartesian(*entry) && decides(*entry)) {
@@ -184,7 +184,7 @@ private:
 
   // The one of the first entry with a height, then the others; empty when there is no height.
   std::vector<System::HeightKindT> heightKinds() const {
-    for (Entry const* entry : entries_) {
+    for (const Entry* entry : entries_) {
       const System::HeightKindT first = entry->pointPosition.system.heightKind;
       if (first != 0 && (entry->internalState & Entry::notConverted) == 0 && decides(*entry)) {
         std::vector<System::HeightKindT> kinds{first};
@@ -199,12 +199,12 @@ private:
     return {};
   }
 
-  static bool isSameButHeight(System const& one, System const& other) {
+  static bool isSameButHeight(const System& one, const System& other) {
     return one.systemKind == other.systemKind && one.datumKind == other.datumKind;
   }
 
   // These return how many entries would be missing in the mean.
-  std::uint32_t tryPlanimetry(System const& target) {
+  std::uint32_t tryPlanimetry(const System& target) {
     std::uint32_t failures = 0;
     for (Entry* entry : entries_) {
       setNotConverted(*entry, false);
@@ -221,7 +221,7 @@ private:
     }
     return failures;
   }
-  std::uint32_t tryHeight(System const& target) {
+  std::uint32_t tryHeight(const System& target) {
     std::uint32_t failures = 0;
     for (Entry* entry : entries_) {
       if (isOutside(*entry)) {
@@ -238,8 +238,8 @@ private:
     return failures;
   }
 
-  Entries const& entries_;
-  TechPointCoordinateSystemFilterC const* constraints_;
+  const Entries& entries_;
+  const TechPointCoordinateSystemFilterC* constraints_;
   CVT::ConverterC& converter_;
   System::GeodeticDatumKindT rankingDatum_;
 };
@@ -254,7 +254,7 @@ void AverageManagerC::setPreferredDatum(GeodeticDatumKindT datum) {
 }
 
 CoordinateReferenceSystemC AverageManagerC::autoDetermineTargetCRS(
-    AveragePointListI* list, TechPointCoordinateSystemFilterC const* constraints) const {
+    AveragePointListI* list, const TechPointCoordinateSystemFilterC* constraints) const {
   const Entries entries = requiredEntries(list);
   CVT::ConverterC& converter = requiredObject(converter_);
   Entries eligible;
@@ -265,7 +265,7 @@ CoordinateReferenceSystemC AverageManagerC::autoDetermineTargetCRS(
   if (eligible.empty()) {
     raise(20004);
   }
-  System const& first = eligible.front()->pointPosition.system;
+  const System& first = eligible.front()->pointPosition.system;
   if (eligible.size() == 1) {
     return first;
   }
@@ -278,8 +278,8 @@ CoordinateReferenceSystemC AverageManagerC::autoDetermineTargetCRS(
   return *target;
 }
 
-std::uint32_t AverageManagerC::homogenizeAvrgPointList(
-    AveragePointListI* list, CoordinateReferenceSystemC target) const {
+std::uint32_t AverageManagerC::homogenizeAvrgPointList(AveragePointListI* list,
+                                                       CoordinateReferenceSystemC target) const {
   const Entries entries = requiredEntries(list);
   CVT::ConverterC& converter = requiredObject(converter_);
   std::uint32_t failures = 0;

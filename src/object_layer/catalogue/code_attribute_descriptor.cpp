@@ -11,10 +11,10 @@ namespace ODM {
 namespace {
 
 // The keys of the values in their container; those of the choice list are "_0", "_1", ...
-constexpr char const* rangeFromKey = "_rf";
-constexpr char const* rangeToKey = "_rt";
-constexpr char const* defaultKey = "_d";
-constexpr char const* lastUsedKey = "_lu";
+constexpr const char* rangeFromKey = "_rf";
+constexpr const char* rangeToKey = "_rt";
+constexpr const char* defaultKey = "_d";
+constexpr const char* lastUsedKey = "_lu";
 
 std::string itemKey(std::size_t place) {
   return "_" + std::to_string(place);
@@ -22,17 +22,17 @@ std::string itemKey(std::size_t place) {
 
 }  // namespace
 
-CodeAttributeDescriptorC::CodeAttributeDescriptorC(wchar_t const* name)
+CodeAttributeDescriptorC::CodeAttributeDescriptorC(const wchar_t* name)
     : name_(checkedText<MAX_ATTR_DESCR_NAME_SIZE>(name)) {}
 
-CodeAttributeDescriptorC::CodeAttributeDescriptorC(ObjectIdC const& id, wchar_t const* name,
+CodeAttributeDescriptorC::CodeAttributeDescriptorC(const ObjectIdC& id, const wchar_t* name,
                                                    std::uint32_t status,
                                                    std::unique_ptr<GenericResultC> values,
-                                                   d_RefC<CodeDescriptorC> const& codeDescriptor)
+                                                   const d_RefC<CodeDescriptorC>& codeDescriptor)
     : codeDescriptor_(codeDescriptor),
       name_(checkedText<MAX_ATTR_DESCR_NAME_SIZE>(name)),
       status_(status) {
-  if (values != nullptr) {
+  if (values) {
     readValue(*values, rangeFromKey, rangeFrom_);
     readValue(*values, rangeToKey, rangeTo_);
     readValue(*values, defaultKey, default_);
@@ -49,13 +49,13 @@ CodeAttributeDescriptorC::CodeAttributeDescriptorC(ObjectIdC const& id, wchar_t 
   becomeStored(id);
 }
 
-CodeAttributeDescriptorC::CodeAttributeDescriptorC(CodeAttributeDescriptorC const& other)
+CodeAttributeDescriptorC::CodeAttributeDescriptorC(const CodeAttributeDescriptorC& other)
     : CodeAttributeDescriptorC() {
   *this = other;
 }
 
 CodeAttributeDescriptorC& CodeAttributeDescriptorC::operator=(
-    CodeAttributeDescriptorC const& other) {
+    const CodeAttributeDescriptorC& other) {
   if (this != &other) {
     codeDescriptor_ = other.codeDescriptor_;
     name_ = other.name_;
@@ -74,7 +74,7 @@ CodeAttributeDescriptorC& CodeAttributeDescriptorC::operator=(
 
 CodeAttributeDescriptorC::~CodeAttributeDescriptorC() = default;
 
-bool CodeAttributeDescriptorC::readValue(GenericResultC const& values, char const* key,
+bool CodeAttributeDescriptorC::readValue(const GenericResultC& values, const char* key,
                                          VariantC& value) {
   if (!values.getVariant(key, value)) {
     return false;
@@ -86,7 +86,7 @@ bool CodeAttributeDescriptorC::readValue(GenericResultC const& values, char cons
   return true;
 }
 
-void CodeAttributeDescriptorC::follow(VariantC const& value) {
+void CodeAttributeDescriptorC::follow(const VariantC& value) {
   if (value.getValueType() != 0) {
     valueType_ = value.getValueType();
     if (value.getPhysicalQuantity() != 0) {
@@ -95,7 +95,7 @@ void CodeAttributeDescriptorC::follow(VariantC const& value) {
   }
 }
 
-void CodeAttributeDescriptorC::setValue(VariantC& attribute, VariantC const& value) {
+void CodeAttributeDescriptorC::setValue(VariantC& attribute, const VariantC& value) {
   mark_modified();
   follow(value);
   attribute = value;
@@ -107,7 +107,7 @@ void CodeAttributeDescriptorC::clearChoiceList() {
   cursor_ = 0;
 }
 
-void CodeAttributeDescriptorC::append2ChoiceList(VariantC const& value) {
+void CodeAttributeDescriptorC::append2ChoiceList(const VariantC& value) {
   if (value.getValueType() == 0) {
     return;
   }
@@ -141,7 +141,7 @@ bool CodeAttributeDescriptorC::getNextChoiceListItem(VariantC& value) {
 CodeAttributeDescriptorC::ConsistencyCheckResulT CodeAttributeDescriptorC::checkConsistency()
     const {
   using Types = CodeAttributeDescriptorTypes;
-  const auto isSet = [](VariantC const& value) { return value.getValueType() != 0; };
+  const auto isSet = [](const VariantC& value) { return value.getValueType() != 0; };
   if ((status_ & choiceListUsed) != 0 && choiceList_.empty()) {
     return Types::CC_Choice_List_Empty;
   }
@@ -162,17 +162,17 @@ CodeAttributeDescriptorC::ConsistencyCheckResulT CodeAttributeDescriptorC::check
   if (valueType_ == 0) {
     return Types::CC_Consistent;
   }
-  const auto check = [this](VariantC const& value) -> ConsistencyCheckResulT {
+  const auto check = [this](const VariantC& value) -> ConsistencyCheckResulT {
     return value.getValueType() != valueType_         ? Types::CC_Other_Value_Type
            : value.getPhysicalQuantity() != quantity_ ? Types::CC_Other_Quantity
                                                       : Types::CC_Consistent;
   };
-  for (VariantC const* value : {&rangeFrom_, &rangeTo_, &default_, &lastUsedValue_}) {
+  for (const VariantC* value : {&rangeFrom_, &rangeTo_, &default_, &lastUsedValue_}) {
     if (const auto result = check(*value); isSet(*value) && result != Types::CC_Consistent) {
       return result;
     }
   }
-  for (VariantC const& item : choiceList_) {
+  for (const VariantC& item : choiceList_) {
     if (const auto result = check(item); result != Types::CC_Consistent) {
       return result;
     }
@@ -187,7 +187,7 @@ std::unique_ptr<GenericResultC> CodeAttributeDescriptorC::peekValueContainer() c
   auto values =
       std::make_unique<GenericResultC>("CodeAttributeDescriptorC", GenericResultC::defaultCapacity);
   bool isEmpty = true;
-  const auto put = [&](char const* key, VariantC const& value) {
+  const auto put = [&](const char* key, const VariantC& value) {
     if (value.getValueType() != 0) {
       values->setVariantIntern(key, value);
       isEmpty = false;
@@ -224,7 +224,7 @@ void CodeAttributeDescriptorC::listParts(PartsC& parts) {
 }
 
 bool CodeAttributeDescriptorParentFilterC::meets_condition(
-    CodeAttributeDescriptorC const* descriptor) const {
+    const CodeAttributeDescriptorC* descriptor) const {
   return requiredObject(descriptor).getCodeDescriptor().getObjectId() == parent_.getObjectId();
 }
 

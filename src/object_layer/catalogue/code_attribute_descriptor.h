@@ -18,63 +18,63 @@ public:
   static constexpr std::uint32_t MAX_ATTR_DESCR_NAME_SIZE = 32;
   static constexpr std::uint32_t MAX_NUMBER_OF_CHOICE_LIST_ITEMS = 100;
 
-  // What the status says of the values.
+  /// What the status says of the values.
   static constexpr std::uint32_t choiceListUsed = 1;
   static constexpr std::uint32_t rangeUsed = 2;
   static constexpr std::uint32_t defaultUsed = 64;
   static constexpr std::uint32_t lastValueUsed = 128;
 
   CodeAttributeDescriptorC() = default;
-  explicit CodeAttributeDescriptorC(wchar_t const* name);
-  // From storage, with what peekValueContainer gave. 20025 for values that contradict each other.
-  CodeAttributeDescriptorC(ObjectIdC const& id, wchar_t const* name, std::uint32_t status,
+  explicit CodeAttributeDescriptorC(const wchar_t* name);
+  /// From storage, with what peekValueContainer gave. 20025 for values that contradict each other.
+  CodeAttributeDescriptorC(const ObjectIdC& id, const wchar_t* name, std::uint32_t status,
                            std::unique_ptr<GenericResultC> values,
-                           d_RefC<CodeDescriptorC> const& codeDescriptor);
-  CodeAttributeDescriptorC(CodeAttributeDescriptorC const& other);
-  CodeAttributeDescriptorC& operator=(CodeAttributeDescriptorC const& other);
+                           const d_RefC<CodeDescriptorC>& codeDescriptor);
+  CodeAttributeDescriptorC(const CodeAttributeDescriptorC& other);
+  CodeAttributeDescriptorC& operator=(const CodeAttributeDescriptorC& other);
   ~CodeAttributeDescriptorC() override;
 
-  wchar_t const* getAttrDescrName() const { return name_.wcstr(); }
-  void setAttrDescrName(wchar_t const* name) { setText(name_, name); }
-  d_RefC<CodeDescriptorC> const& getCodeDescriptor() const { return codeDescriptor_; }
-  void setCodeDescriptor(d_RefC<CodeDescriptorC> const& d) { setReference(codeDescriptor_, d); }
+  const wchar_t* getAttrDescrName() const { return name_.wcstr(); }
+  void setAttrDescrName(const wchar_t* name) { setText(name_, name); }
+  const d_RefC<CodeDescriptorC>& getCodeDescriptor() const { return codeDescriptor_; }
+  void setCodeDescriptor(const d_RefC<CodeDescriptorC>& d) { setReference(codeDescriptor_, d); }
   std::uint32_t getCodeAttrDescrStatus() const { return status_; }
   void modifyCodeAttrDescrStatus(std::uint32_t set, std::uint32_t clear) {
     modifyFlags(status_, set, clear);
   }
 
-  // Both follow the values: that of the last one given counts.
+  /// Both follow the values: that of the last one given counts.
   ValueTypeT getValueType() const { return valueType_; }
   PhysicalQuantityKindT getPhysicalQuantityKind() const { return quantity_; }
-  VariantC const& getRangeFrom() const { return rangeFrom_; }
-  void setRangeFrom(VariantC const& value) { setValue(rangeFrom_, value); }
-  VariantC const& getRangeTo() const { return rangeTo_; }
-  void setRangeTo(VariantC const& value) { setValue(rangeTo_, value); }
-  VariantC const& getDefault() const { return default_; }
-  void setDefault(VariantC const& value) { setValue(default_, value); }
-  VariantC const& getLastUsedValue() const { return lastUsedValue_; }
-  void setLastUsedValue(VariantC const& value) { setValue(lastUsedValue_, value); }
+  const VariantC& getRangeFrom() const { return rangeFrom_; }
+  void setRangeFrom(const VariantC& value) { setValue(rangeFrom_, value); }
+  const VariantC& getRangeTo() const { return rangeTo_; }
+  void setRangeTo(const VariantC& value) { setValue(rangeTo_, value); }
+  const VariantC& getDefault() const { return default_; }
+  void setDefault(const VariantC& value) { setValue(default_, value); }
+  const VariantC& getLastUsedValue() const { return lastUsedValue_; }
+  void setLastUsedValue(const VariantC& value) { setValue(lastUsedValue_, value); }
 
   void clearChoiceList();
-  // A value without type changes nothing. 20031 for more than 100 values.
-  void append2ChoiceList(VariantC const& value);
-  // False at the end of the list.
+  /// A value without type changes nothing. 20031 for more than 100 values.
+  void append2ChoiceList(const VariantC& value);
+  /// False at the end of the list.
   bool getFirstChoiceListItem(VariantC& value);
   bool getNextChoiceListItem(VariantC& value);
 
   ConsistencyCheckResulT checkConsistency() const;
-  // All values in the form in which they are stored; null without any.
+  /// All values in the form in which they are stored; null without any.
   std::unique_ptr<GenericResultC> peekValueContainer() const;
-  // A new instance, with the default value if that is used: in the descriptor's database, or a
-  // transient one, which the caller owns. 20039 when the database is gone.
+  /// A new instance, with the default value if that is used: in the descriptor's database, or a
+  /// transient one, which the caller owns. 20039 when the database is gone.
   CodeAttributeInstanceC* createAttributeInstance(bool transientOnly) const;
 
   void listParts(PartsC& parts) override;
 
 private:
-  void setValue(VariantC& attribute, VariantC const& value);
-  void follow(VariantC const& value);
-  bool readValue(GenericResultC const& values, char const* key, VariantC& value);
+  void setValue(VariantC& attribute, const VariantC& value);
+  void follow(const VariantC& value);
+  bool readValue(const GenericResultC& values, const char* key, VariantC& value);
 
   d_RefC<CodeDescriptorC> codeDescriptor_;
   WStringC<MAX_ATTR_DESCR_NAME_SIZE> name_;
@@ -92,23 +92,23 @@ private:
 class CodeAttributeDescriptorParentFilterC
     : public KindOfFilterC<CodeAttributeDescriptorParentFilterC, CodeAttributeDescriptorC, 801> {
 public:
-  explicit CodeAttributeDescriptorParentFilterC(d_RefC<CodeDescriptorC> const& parent)
+  explicit CodeAttributeDescriptorParentFilterC(const d_RefC<CodeDescriptorC>& parent)
       : parent_(parent) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(CodeAttributeDescriptorC const* descriptor) const override;
+  bool meets_condition(const CodeAttributeDescriptorC* descriptor) const override;
 
-  d_RefC<CodeDescriptorC> const& getParent() const { return parent_; }
-  void setParent(d_RefC<CodeDescriptorC> const& parent) { parent_ = parent; }
+  const d_RefC<CodeDescriptorC>& getParent() const { return parent_; }
+  void setParent(const d_RefC<CodeDescriptorC>& parent) { parent_ = parent; }
 
 private:
   d_RefC<CodeDescriptorC> parent_;
 };
 
-// The attributes of a code.
+/// The attributes of a code.
 class CodeAttributeDescriptorSetC : public ChildSetC<CodeAttributeDescriptorC> {
 public:
-  explicit CodeAttributeDescriptorSetC(d_ObjectC const* owner)
+  explicit CodeAttributeDescriptorSetC(const d_ObjectC* owner)
       : ChildSetC(owner, CodeAttributeDescriptorTypes::SC_CODE_DESCRIPTOR) {}
 
 protected:

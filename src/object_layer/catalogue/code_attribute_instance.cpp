@@ -4,10 +4,10 @@
 
 namespace ODM {
 
-CodeAttributeInstanceC::CodeAttributeInstanceC(ObjectIdC const& id,
-                                               d_RefC<CodeAttributeDescriptorC> const& descriptor,
-                                               d_RefC<CodeInstanceC> const& codeInstance,
-                                               VariantC const& value)
+CodeAttributeInstanceC::CodeAttributeInstanceC(const ObjectIdC& id,
+                                               const d_RefC<CodeAttributeDescriptorC>& descriptor,
+                                               const d_RefC<CodeInstanceC>& codeInstance,
+                                               const VariantC& value)
     : descriptor_(descriptor), codeInstance_(codeInstance), value_(value) {
   becomeStored(id);
 }
@@ -21,8 +21,8 @@ CodeAttributeInstanceC::checkComplianceWithDescriptor() const {
   if (value_.getValueType() == VariantTypes::VT_Undefined) {
     return Types::CC_Compliant;
   }
-  Descriptor const* const descriptor = descriptor_.ptr();
-  if (descriptor == nullptr ||
+  const Descriptor* const descriptor = descriptor_.ptr();
+  if (!descriptor ||
       descriptor->checkConsistency() != CodeAttributeDescriptorTypes::CC_Consistent) {
     return Types::CC_No_Descriptor;
   }
@@ -54,16 +54,16 @@ void CodeAttributeInstanceC::listParts(PartsC& parts) {
 }
 
 bool CodeAttributeInstanceParentFilterC::meets_condition(
-    CodeAttributeInstanceC const* instance) const {
+    const CodeAttributeInstanceC* instance) const {
   return requiredObject(instance).getCodeInstance().getObjectId() == parent_.getObjectId();
 }
 
 bool CodeAttributeInstanceSetC::FindByCodeAttributeDescriptor(
     d_IteratorC<CodeAttributeInstanceC>& iterator,
-    d_RefC<CodeAttributeDescriptorC> const& descriptor) {
+    const d_RefC<CodeAttributeDescriptorC>& descriptor) {
   for (iterator.reset(); iterator.not_done(); iterator.advance()) {
-    CodeAttributeInstanceC const* const instance = iterator.get_element().ptr();
-    if (instance != nullptr &&
+    const CodeAttributeInstanceC* const instance = iterator.get_element().ptr();
+    if (instance &&
         instance->getCodeAttributeDescriptor().getObjectId() == descriptor.getObjectId()) {
       return true;
     }

@@ -33,7 +33,7 @@ std::wstring textOf(std::uint32_t shortCut) {
   return text;
 }
 
-std::uint32_t numberOf(std::wstring const& text) {
+std::uint32_t numberOf(const std::wstring& text) {
   if (text.empty()) {
     return CodeDescriptorC::noShortCut;
   }
@@ -50,14 +50,14 @@ std::uint32_t numberOf(std::wstring const& text) {
 
 }  // namespace
 
-CodeDescriptorC::CodeDescriptorC(wchar_t const* codeId)
+CodeDescriptorC::CodeDescriptorC(const wchar_t* codeId)
     : codeId_(checkedText<MAX_CODE_ID_SIZE>(codeId)) {}
 
-CodeDescriptorC::CodeDescriptorC(ObjectIdC const& id, IntendedUseKindT intendedUse,
-                                 wchar_t const* codeId, wchar_t const* description,
-                                 d_RefC<CodeGroupC> const& codeGroup, std::uint32_t shortCut,
+CodeDescriptorC::CodeDescriptorC(const ObjectIdC& id, IntendedUseKindT intendedUse,
+                                 const wchar_t* codeId, const wchar_t* description,
+                                 const d_RefC<CodeGroupC>& codeGroup, std::uint32_t shortCut,
                                  double lastModificationTime, double lastUsageTime,
-                                 DisplayAttributesC const& displayAttributes, std::uint16_t status)
+                                 const DisplayAttributesC& displayAttributes, std::uint16_t status)
     : intendedUse_(intendedUse),
       codeId_(checkedText<MAX_CODE_ID_SIZE>(codeId)),
       description_(checkedText<MAX_DESCRIPTION_SIZE>(description)),
@@ -79,8 +79,8 @@ void CodeDescriptorC::setShortCut(std::uint32_t shortCut) {
   textShortCut_ = WStringC<10>(textOf(shortCut).c_str());
 }
 
-void CodeDescriptorC::setWcharShortCut(wchar_t const* text) {
-  std::wstring narrow = text == nullptr ? L"" : text;
+void CodeDescriptorC::setWcharShortCut(const wchar_t* text) {
+  std::wstring narrow = !text ? L"" : text;
   if (narrow.size() > MAX_ALPHA_SHORTCUT) {
     raise(20027);
   }
@@ -111,7 +111,7 @@ void CodeDescriptorC::setStringableFlag(std::uint16_t flag) {
                                                                      : stringableBits[0]);
 }
 
-CodeAttributeDescriptorSetC const& CodeDescriptorC::getCodeAttributeDescriptorSet() const {
+const CodeAttributeDescriptorSetC& CodeDescriptorC::getCodeAttributeDescriptorSet() const {
   return attributeDescriptors_.get(this);
 }
 

@@ -19,48 +19,48 @@ public:
   static constexpr std::uint32_t noShortCut = 0x7FFFFFFF;
 
   CodeDescriptorC() = default;
-  explicit CodeDescriptorC(wchar_t const* codeId);
-  // From storage.
-  CodeDescriptorC(ObjectIdC const& id, IntendedUseKindT intendedUse, wchar_t const* codeId,
-                  wchar_t const* description, d_RefC<CodeGroupC> const& codeGroup,
+  explicit CodeDescriptorC(const wchar_t* codeId);
+  /// From storage.
+  CodeDescriptorC(const ObjectIdC& id, IntendedUseKindT intendedUse, const wchar_t* codeId,
+                  const wchar_t* description, const d_RefC<CodeGroupC>& codeGroup,
                   std::uint32_t shortCut, double lastModificationTime, double lastUsageTime,
-                  DisplayAttributesC const& displayAttributes, std::uint16_t status);
-  CodeDescriptorC(CodeDescriptorC const&) = default;
-  CodeDescriptorC& operator=(CodeDescriptorC const&) = default;
+                  const DisplayAttributesC& displayAttributes, std::uint16_t status);
+  CodeDescriptorC(const CodeDescriptorC&) = default;
+  CodeDescriptorC& operator=(const CodeDescriptorC&) = default;
   ~CodeDescriptorC() override;
 
   IntendedUseKindT getIntendedUse() const { return intendedUse_; }
   void setIntendedUse(IntendedUseKindT use) { set(intendedUse_, use); }
-  wchar_t const* getCodeId() const { return codeId_.wcstr(); }
-  void setCodeId(wchar_t const* id) { setText(codeId_, id); }
-  wchar_t const* getDescription() const { return description_.wcstr(); }
-  void setDescription(wchar_t const* description) { setText(description_, description); }
-  d_RefC<CodeGroupC> const& getCodeGroup() const { return codeGroup_; }
-  void setCodeGroup(d_RefC<CodeGroupC> const& group) { setReference(codeGroup_, group); }
+  const wchar_t* getCodeId() const { return codeId_.wcstr(); }
+  void setCodeId(const wchar_t* id) { setText(codeId_, id); }
+  const wchar_t* getDescription() const { return description_.wcstr(); }
+  void setDescription(const wchar_t* description) { setText(description_, description); }
+  const d_RefC<CodeGroupC>& getCodeGroup() const { return codeGroup_; }
+  void setCodeGroup(const d_RefC<CodeGroupC>& group) { setReference(codeGroup_, group); }
   double getLastModificationTime() const { return lastModificationTime_; }
   void setLastModificationTime(double time) { set(lastModificationTime_, time); }
   double getLastUsageTime() const { return lastUsageTime_; }
   void setLastUsageTime(double time) { set(lastUsageTime_, time); }
-  DisplayAttributesC const& getDisplayAttributes() const { return displayAttributes_; }
-  void setDisplayAttributes(DisplayAttributesC const& a) { set(displayAttributes_, a); }
+  const DisplayAttributesC& getDisplayAttributes() const { return displayAttributes_; }
+  void setDisplayAttributes(const DisplayAttributesC& a) { set(displayAttributes_, a); }
 
-  // What is typed in for the code. As a number: 0x7FFFFFFF is none; with the highest bit up to
-  // three characters, the first in the lowest byte; anything else is the number itself. As a text
-  // it has at most three characters, and digits are a number unless they begin with 0.
+  /// What is typed in for the code. As a number: 0x7FFFFFFF is none; with the highest bit up to
+  /// three characters, the first in the lowest byte; anything else is the number itself. As a text
+  /// it has at most three characters, and digits are a number unless they begin with 0.
   std::uint32_t getShortCut() const { return shortCut_; }
   void setShortCut(std::uint32_t shortCut);
-  wchar_t const* getWcharShortCut() const { return textShortCut_.wcstr(); }
-  void setWcharShortCut(wchar_t const* text);
+  const wchar_t* getWcharShortCut() const { return textShortCut_.wcstr(); }
+  void setWcharShortCut(const wchar_t* text);
 
   std::uint16_t getStatus() const { return status_; }
   void modifyStatus(std::uint16_t set, std::uint16_t clear);
-  // 0, 1 or 2, kept in two bits of the status. Any other value changes nothing.
+  /// 0, 1 or 2, kept in two bits of the status. Any other value changes nothing.
   std::uint16_t getStringableFlag() const;
   void setStringableFlag(std::uint16_t flag);
 
-  CodeAttributeDescriptorSetC const& getCodeAttributeDescriptorSet() const;
-  // A new instance of this code: in the descriptor's database, or a transient one, which the caller
-  // owns. 20039 when the database is gone.
+  const CodeAttributeDescriptorSetC& getCodeAttributeDescriptorSet() const;
+  /// A new instance of this code: in the descriptor's database, or a transient one, which the
+  /// caller owns. 20039 when the database is gone.
   CodeInstanceC* createCodeInstance(bool transientOnly) const;
 
   void listParts(PartsC& parts) override;
@@ -79,7 +79,7 @@ private:
   OwnSetC<CodeAttributeDescriptorSetC> attributeDescriptors_;
 };
 
-// A mask of intended uses: bit n is kind n.
+/// A mask of intended uses: bit n is kind n.
 class CodeDescrIntendedUseFilterC
     : public KindOfFilterC<CodeDescrIntendedUseFilterC, CodeDescriptorC, 701> {
 public:
@@ -88,7 +88,7 @@ public:
 
   std::uint32_t getIntendedUse() const { return intendedUse_; }
   void setIntendedUse(std::uint32_t use) { intendedUse_ = use; }
-  // All uses but these.
+  /// All uses but these.
   bool getExclusionMode() const { return exclusionMode_; }
   void setExclusionMode(bool flag) { exclusionMode_ = flag; }
 
@@ -100,16 +100,16 @@ private:
 class CodeDescrGroupFilterC : public KindOfFilterC<CodeDescrGroupFilterC, CodeDescriptorC, 702> {
 public:
   CodeDescrGroupFilterC() = default;
-  CodeDescrGroupFilterC(d_RefC<CodeGroupC> const& group, bool exclusionMode)
+  CodeDescrGroupFilterC(const d_RefC<CodeGroupC>& group, bool exclusionMode)
       : groups_{group}, exclusionMode_(exclusionMode) {}
 
-  void appendCodeGroup(d_RefC<CodeGroupC> const& group) { groups_.push_back(group); }
+  void appendCodeGroup(const d_RefC<CodeGroupC>& group) { groups_.push_back(group); }
   void clearCodeGroups() { groups_.clear(); }
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(groups_.size()); }
-  d_RefC<CodeGroupC> const& getCodeGroupAt(std::uint32_t index) const {
+  const d_RefC<CodeGroupC>& getCodeGroupAt(std::uint32_t index) const {
     return valueAt(groups_, index);
   }
-  // All groups but these.
+  /// All groups but these.
   bool getExclusionMode() const { return exclusionMode_; }
   void setExclusionMode(bool flag) { exclusionMode_ = flag; }
 

@@ -2,9 +2,9 @@
 
 namespace ODM {
 
-CodeGroupC::CodeGroupC(wchar_t const* name) : name_(checkedText<MAX_NAME_SIZE>(name)) {}
+CodeGroupC::CodeGroupC(const wchar_t* name) : name_(checkedText<MAX_NAME_SIZE>(name)) {}
 
-CodeGroupC::CodeGroupC(ObjectIdC const& id, wchar_t const* name, std::uint32_t status)
+CodeGroupC::CodeGroupC(const ObjectIdC& id, const wchar_t* name, std::uint32_t status)
     : status_(status), name_(checkedText<MAX_NAME_SIZE>(name)) {
   becomeStored(id);
 }

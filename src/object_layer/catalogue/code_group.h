@@ -10,15 +10,15 @@ public:
   static constexpr std::uint32_t MAX_NAME_SIZE = 32;
 
   CodeGroupC() = default;
-  explicit CodeGroupC(wchar_t const* name);
-  // From storage.
-  CodeGroupC(ObjectIdC const& id, wchar_t const* name, std::uint32_t status);
-  CodeGroupC(CodeGroupC const&) = default;
-  CodeGroupC& operator=(CodeGroupC const&) = default;
+  explicit CodeGroupC(const wchar_t* name);
+  /// From storage.
+  CodeGroupC(const ObjectIdC& id, const wchar_t* name, std::uint32_t status);
+  CodeGroupC(const CodeGroupC&) = default;
+  CodeGroupC& operator=(const CodeGroupC&) = default;
   ~CodeGroupC() override;
 
-  wchar_t const* getName() const { return name_.wcstr(); }
-  void setName(wchar_t const* name) { setText(name_, name); }
+  const wchar_t* getName() const { return name_.wcstr(); }
+  void setName(const wchar_t* name) { setText(name_, name); }
   std::uint32_t getStatus() const { return status_; }
   void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
 

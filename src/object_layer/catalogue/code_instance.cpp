@@ -4,8 +4,8 @@
 
 namespace ODM {
 
-CodeInstanceC::CodeInstanceC(ObjectIdC const& id, d_RefC<CodeDescriptorC> const& descriptor,
-                             d_Ref_AnyC const& owner, CodeOwnerTypeT ownerType,
+CodeInstanceC::CodeInstanceC(const ObjectIdC& id, const d_RefC<CodeDescriptorC>& descriptor,
+                             const d_Ref_AnyC& owner, CodeOwnerTypeT ownerType,
                              std::uint32_t status, double lastEditTime)
     : descriptor_(descriptor),
       owner_(owner),
@@ -17,24 +17,24 @@ CodeInstanceC::CodeInstanceC(ObjectIdC const& id, d_RefC<CodeDescriptorC> const&
 
 CodeInstanceC::~CodeInstanceC() = default;
 
-void CodeInstanceC::setOwner(d_RefC<AbstractPointC> const& owner) {
+void CodeInstanceC::setOwner(const d_RefC<AbstractPointC>& owner) {
   setOwner(owner, CodeInstanceTypes::OT_Abstract_Point);
 }
 
-void CodeInstanceC::setOwner(d_RefC<FreeCodeC> const& owner) {
+void CodeInstanceC::setOwner(const d_RefC<FreeCodeC>& owner) {
   setOwner(owner, CodeInstanceTypes::OT_Free_Code);
 }
 
-void CodeInstanceC::setOwner(d_RefC<FeatureC> const& owner) {
+void CodeInstanceC::setOwner(const d_RefC<FeatureC>& owner) {
   setOwner(owner, CodeInstanceTypes::OT_Feature);
 }
 
-void CodeInstanceC::setOwner(d_Ref_AnyC const& owner, CodeOwnerTypeT type) {
+void CodeInstanceC::setOwner(const d_Ref_AnyC& owner, CodeOwnerTypeT type) {
   setReference(owner_, owner);
   ownerType_ = type;
 }
 
-CodeAttributeInstanceSetC const& CodeInstanceC::getCodeAttributeInstanceSet() const {
+const CodeAttributeInstanceSetC& CodeInstanceC::getCodeAttributeInstanceSet() const {
   return attributeInstances_.get(this);
 }
 
@@ -42,24 +42,24 @@ void CodeInstanceC::listParts(PartsC& parts) {
   parts.add(descriptor_, owner_);
 }
 
-bool CodeInstParentFilterC::meets_condition(CodeInstanceC const* instance) const {
+bool CodeInstParentFilterC::meets_condition(const CodeInstanceC* instance) const {
   return requiredObject(instance).getOwnerType() == parentType_ &&
          instance->getOwner().getObjectId().getUniqueId() == parent_.getObjectId().getUniqueId();
 }
 
-void CodeInstParentFilterC::setParent(d_RefC<AbstractPointC> const& parent) {
+void CodeInstParentFilterC::setParent(const d_RefC<AbstractPointC>& parent) {
   setParent(parent, CodeInstanceTypes::OT_Abstract_Point);
 }
 
-void CodeInstParentFilterC::setParent(d_RefC<FreeCodeC> const& parent) {
+void CodeInstParentFilterC::setParent(const d_RefC<FreeCodeC>& parent) {
   setParent(parent, CodeInstanceTypes::OT_Free_Code);
 }
 
-void CodeInstParentFilterC::setParent(d_RefC<FeatureC> const& parent) {
+void CodeInstParentFilterC::setParent(const d_RefC<FeatureC>& parent) {
   setParent(parent, CodeInstanceTypes::OT_Feature);
 }
 
-void CodeInstParentFilterC::setParent(d_Ref_AnyC const& parent, CodeOwnerTypeT type) {
+void CodeInstParentFilterC::setParent(const d_Ref_AnyC& parent, CodeOwnerTypeT type) {
   parent_ = parent;
   parentType_ = type;
 }

@@ -14,29 +14,29 @@ public:
   using CodeOwnerTypeT = CodeInstanceTypes::CodeOwnerTypeT;
 
   CodeInstanceC() = default;
-  // From storage.
-  CodeInstanceC(ObjectIdC const& id, d_RefC<CodeDescriptorC> const& descriptor,
-                d_Ref_AnyC const& owner, CodeOwnerTypeT ownerType, std::uint32_t status,
+  /// From storage.
+  CodeInstanceC(const ObjectIdC& id, const d_RefC<CodeDescriptorC>& descriptor,
+                const d_Ref_AnyC& owner, CodeOwnerTypeT ownerType, std::uint32_t status,
                 double lastEditTime);
-  CodeInstanceC(CodeInstanceC const&) = default;
-  CodeInstanceC& operator=(CodeInstanceC const&) = default;
+  CodeInstanceC(const CodeInstanceC&) = default;
+  CodeInstanceC& operator=(const CodeInstanceC&) = default;
   ~CodeInstanceC() override;
 
-  d_RefC<CodeDescriptorC> const& getDescriptor() const { return descriptor_; }
-  void setDescriptor(d_RefC<CodeDescriptorC> const& d) { setReference(descriptor_, d); }
-  d_Ref_AnyC const& getOwner() const { return owner_; }
+  const d_RefC<CodeDescriptorC>& getDescriptor() const { return descriptor_; }
+  void setDescriptor(const d_RefC<CodeDescriptorC>& d) { setReference(descriptor_, d); }
+  const d_Ref_AnyC& getOwner() const { return owner_; }
   CodeOwnerTypeT getOwnerType() const { return ownerType_; }
-  void setOwner(d_RefC<AbstractPointC> const& owner);
-  void setOwner(d_RefC<FreeCodeC> const& owner);
-  void setOwner(d_RefC<FeatureC> const& owner);
-  void setOwner(d_Ref_AnyC const& owner, CodeOwnerTypeT type);
+  void setOwner(const d_RefC<AbstractPointC>& owner);
+  void setOwner(const d_RefC<FreeCodeC>& owner);
+  void setOwner(const d_RefC<FeatureC>& owner);
+  void setOwner(const d_Ref_AnyC& owner, CodeOwnerTypeT type);
   std::uint32_t getCodeInstStatus() const { return status_; }
   void modifyCodeInstStatus(std::uint32_t set, std::uint32_t clear) {
     modifyFlags(status_, set, clear);
   }
   double getLastEditTime() const { return lastEditTime_; }
   void setLastEditTime(double time) { set(lastEditTime_, time); }
-  CodeAttributeInstanceSetC const& getCodeAttributeInstanceSet() const;
+  const CodeAttributeInstanceSetC& getCodeAttributeInstanceSet() const;
 
   void listParts(PartsC& parts) override;
 
@@ -49,35 +49,35 @@ private:
   OwnSetC<CodeAttributeInstanceSetC> attributeInstances_;
 };
 
-// Tests in memory, and looks at the type and the unique id of the owner only.
+/// Tests in memory, and looks at the type and the unique id of the owner only.
 class CodeInstParentFilterC : public KindOfFilterC<CodeInstParentFilterC, CodeInstanceC, 901> {
 public:
   using CodeOwnerTypeT = CodeInstanceTypes::CodeOwnerTypeT;
 
-  CodeInstParentFilterC(d_Ref_AnyC const& parent, CodeOwnerTypeT type)
+  CodeInstParentFilterC(const d_Ref_AnyC& parent, CodeOwnerTypeT type)
       : parent_(parent), parentType_(type) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(CodeInstanceC const* instance) const override;
+  bool meets_condition(const CodeInstanceC* instance) const override;
 
-  d_Ref_AnyC const& getParentReference() const { return parent_; }
+  const d_Ref_AnyC& getParentReference() const { return parent_; }
   CodeOwnerTypeT getParentType() const { return parentType_; }
-  void setParent(d_RefC<AbstractPointC> const& parent);
-  void setParent(d_RefC<FreeCodeC> const& parent);
-  void setParent(d_RefC<FeatureC> const& parent);
-  void setParent(d_Ref_AnyC const& parent, CodeOwnerTypeT type);
+  void setParent(const d_RefC<AbstractPointC>& parent);
+  void setParent(const d_RefC<FreeCodeC>& parent);
+  void setParent(const d_RefC<FeatureC>& parent);
+  void setParent(const d_Ref_AnyC& parent, CodeOwnerTypeT type);
 
 private:
   d_Ref_AnyC parent_;
   CodeOwnerTypeT parentType_;
 };
 
-// The codes at an object.
+/// The codes at an object.
 class CodeInstanceSetC : public ChildSetC<CodeInstanceC> {
 public:
   static constexpr std::uint32_t byOwner = 2;  // the set's own order
 
-  CodeInstanceSetC(d_ObjectC const* owner, CodeInstanceTypes::CodeOwnerTypeT ownerType)
+  CodeInstanceSetC(const d_ObjectC* owner, CodeInstanceTypes::CodeOwnerTypeT ownerType)
       : ChildSetC(owner, byOwner), ownerType_(ownerType) {}
 
 protected:

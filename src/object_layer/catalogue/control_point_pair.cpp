@@ -2,11 +2,11 @@
 
 namespace ODM {
 
-TransformationControlPointC::TransformationControlPointC(wchar_t const* pointId,
+TransformationControlPointC::TransformationControlPointC(const wchar_t* pointId,
                                                          CoordinateClassEnumT coordinateClass,
-                                                         CoordinateReferenceSystemC const& system,
-                                                         CoordinatePointC const& point,
-                                                         CoordinateQualityC const& quality)
+                                                         const CoordinateReferenceSystemC& system,
+                                                         const CoordinatePointC& point,
+                                                         const CoordinateQualityC& quality)
     : coordinateClass_(coordinateClass),
       system_(system),
       point_(point),
@@ -17,23 +17,23 @@ API::BaseC* TransformationControlPointC::GetApiBase() const {
   return apiHandle(*this, HandleRole::transformationControlPoint);
 }
 
-ControlPointPairC::ControlPointPairC(d_RefC<TransformationC> const& transformation,
+ControlPointPairC::ControlPointPairC(const d_RefC<TransformationC>& transformation,
                                      std::uint32_t status,
-                                     TransformationControlPointC const& source,
-                                     TransformationControlPointC const& destination,
-                                     CoordinatePointC const& destinationResidual)
+                                     const TransformationControlPointC& source,
+                                     const TransformationControlPointC& destination,
+                                     const CoordinatePointC& destinationResidual)
     : transformation_(transformation),
       status_(status),
       source_(source),
       destination_(destination),
       destinationResidual_(destinationResidual) {}
 
-ControlPointPairC::ControlPointPairC(ObjectIdC const& id,
-                                     d_RefC<TransformationC> const& transformation,
+ControlPointPairC::ControlPointPairC(const ObjectIdC& id,
+                                     const d_RefC<TransformationC>& transformation,
                                      std::uint32_t status,
-                                     TransformationControlPointC const& source,
-                                     TransformationControlPointC const& destination,
-                                     CoordinatePointC const& destinationResidual)
+                                     const TransformationControlPointC& source,
+                                     const TransformationControlPointC& destination,
+                                     const CoordinatePointC& destinationResidual)
     : ControlPointPairC(transformation, status, source, destination, destinationResidual) {
   becomeStored(id);
 }
@@ -44,11 +44,11 @@ void ControlPointPairC::listParts(PartsC& parts) {
   parts.add(transformation_);
 }
 
-bool CtrlPntPairStatusFilterC::meets_condition(ControlPointPairC const* pair) const {
+bool CtrlPntPairStatusFilterC::meets_condition(const ControlPointPairC* pair) const {
   return hasAny(requiredObject(pair).getStatus());
 }
 
-bool CtrlPntPairParentFilterC::meets_condition(ControlPointPairC const* pair) const {
+bool CtrlPntPairParentFilterC::meets_condition(const ControlPointPairC* pair) const {
   return requiredObject(pair).getTransformation().getObjectId() == parent_.getObjectId();
 }
 

@@ -8,29 +8,29 @@
 
 namespace ODM {
 
-// A value: a point in one of the two systems.
+/// A value: a point in one of the two systems.
 class TransformationControlPointC : public API::ImplObjectC {
 public:
   using CoordinateClassEnumT = PositionC::CoordinateClassEnumT;
   static constexpr std::uint32_t MAX_POINT_ID_SIZE = 16;
 
   TransformationControlPointC() = default;
-  // 20027 for a point id of more than 16 characters.
-  TransformationControlPointC(wchar_t const* pointId, CoordinateClassEnumT coordinateClass,
-                              CoordinateReferenceSystemC const& system,
-                              CoordinatePointC const& point, CoordinateQualityC const& quality);
+  /// 20027 for a point id of more than 16 characters.
+  TransformationControlPointC(const wchar_t* pointId, CoordinateClassEnumT coordinateClass,
+                              const CoordinateReferenceSystemC& system,
+                              const CoordinatePointC& point, const CoordinateQualityC& quality);
   API::BaseC* GetApiBase() const override;
 
-  wchar_t const* getPointId() const { return pointId_.wcstr(); }
-  void setPointId(wchar_t const* id) { pointId_ = checkedText<MAX_POINT_ID_SIZE>(id); }
+  const wchar_t* getPointId() const { return pointId_.wcstr(); }
+  void setPointId(const wchar_t* id) { pointId_ = checkedText<MAX_POINT_ID_SIZE>(id); }
   CoordinateClassEnumT getCoordinateClass() const { return coordinateClass_; }
   void setCoordinateClass(CoordinateClassEnumT value) { coordinateClass_ = value; }
-  CoordinateReferenceSystemC const& getCoordinateReferenceSystem() const { return system_; }
-  void setCoordinateReferenceSystem(CoordinateReferenceSystemC const& s) { system_ = s; }
-  CoordinatePointC const& getCoordinatePoint() const { return point_; }
-  void setCoordinatePoint(CoordinatePointC const& point) { point_ = point; }
-  CoordinateQualityC const& getCoordinateQuality() const { return quality_; }
-  void setCoordinateQuality(CoordinateQualityC const& quality) { quality_ = quality; }
+  const CoordinateReferenceSystemC& getCoordinateReferenceSystem() const { return system_; }
+  void setCoordinateReferenceSystem(const CoordinateReferenceSystemC& s) { system_ = s; }
+  const CoordinatePointC& getCoordinatePoint() const { return point_; }
+  void setCoordinatePoint(const CoordinatePointC& point) { point_ = point; }
+  const CoordinateQualityC& getCoordinateQuality() const { return quality_; }
+  void setCoordinateQuality(const CoordinateQualityC& quality) { quality_ = quality; }
 
 private:
   CoordinateClassEnumT coordinateClass_ = 50;
@@ -43,29 +43,29 @@ private:
 class ControlPointPairC : public PersistentC<ControlPointPairC> {
 public:
   ControlPointPairC() = default;
-  ControlPointPairC(d_RefC<TransformationC> const& transformation, std::uint32_t status,
-                    TransformationControlPointC const& source,
-                    TransformationControlPointC const& destination,
-                    CoordinatePointC const& destinationResidual);
-  // From storage.
-  ControlPointPairC(ObjectIdC const& id, d_RefC<TransformationC> const& transformation,
-                    std::uint32_t status, TransformationControlPointC const& source,
-                    TransformationControlPointC const& destination,
-                    CoordinatePointC const& destinationResidual);
-  ControlPointPairC(ControlPointPairC const&) = default;
-  ControlPointPairC& operator=(ControlPointPairC const&) = default;
+  ControlPointPairC(const d_RefC<TransformationC>& transformation, std::uint32_t status,
+                    const TransformationControlPointC& source,
+                    const TransformationControlPointC& destination,
+                    const CoordinatePointC& destinationResidual);
+  /// From storage.
+  ControlPointPairC(const ObjectIdC& id, const d_RefC<TransformationC>& transformation,
+                    std::uint32_t status, const TransformationControlPointC& source,
+                    const TransformationControlPointC& destination,
+                    const CoordinatePointC& destinationResidual);
+  ControlPointPairC(const ControlPointPairC&) = default;
+  ControlPointPairC& operator=(const ControlPointPairC&) = default;
   ~ControlPointPairC() override;
 
-  d_RefC<TransformationC> const& getTransformation() const { return transformation_; }
-  void setTransformation(d_RefC<TransformationC> const& t) { setReference(transformation_, t); }
+  const d_RefC<TransformationC>& getTransformation() const { return transformation_; }
+  void setTransformation(const d_RefC<TransformationC>& t) { setReference(transformation_, t); }
   std::uint32_t getStatus() const { return status_; }
   void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
-  TransformationControlPointC const& getSourcePoint() const { return source_; }
-  void setSourcePoint(TransformationControlPointC const& point) { set(source_, point); }
-  TransformationControlPointC const& getDestinationPoint() const { return destination_; }
-  void setDestinationPoint(TransformationControlPointC const& point) { set(destination_, point); }
-  CoordinatePointC const& getDestinationResidual() const { return destinationResidual_; }
-  void setDestinationResidual(CoordinatePointC const& r) { set(destinationResidual_, r); }
+  const TransformationControlPointC& getSourcePoint() const { return source_; }
+  void setSourcePoint(const TransformationControlPointC& point) { set(source_, point); }
+  const TransformationControlPointC& getDestinationPoint() const { return destination_; }
+  void setDestinationPoint(const TransformationControlPointC& point) { set(destination_, point); }
+  const CoordinatePointC& getDestinationResidual() const { return destinationResidual_; }
+  void setDestinationResidual(const CoordinatePointC& r) { set(destinationResidual_, r); }
 
   void listParts(PartsC& parts) override;
 
@@ -77,7 +77,7 @@ private:
   CoordinatePointC destinationResidual_;
 };
 
-// Any bit of the positive mask will do.
+/// Any bit of the positive mask will do.
 class CtrlPntPairStatusFilterC
     : public MaskFilterC<CtrlPntPairStatusFilterC, ControlPointPairC, 401> {
 public:
@@ -85,19 +85,19 @@ public:
       : MaskFilterC(positiveMask, negativeMask) {}
 
   using MaskFilterC::meets_condition;
-  bool meets_condition(ControlPointPairC const* pair) const override;
+  bool meets_condition(const ControlPointPairC* pair) const override;
 };
 
 class CtrlPntPairParentFilterC
     : public KindOfFilterC<CtrlPntPairParentFilterC, ControlPointPairC, 402> {
 public:
-  explicit CtrlPntPairParentFilterC(d_RefC<TransformationC> const& parent) : parent_(parent) {}
+  explicit CtrlPntPairParentFilterC(const d_RefC<TransformationC>& parent) : parent_(parent) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(ControlPointPairC const* pair) const override;
+  bool meets_condition(const ControlPointPairC* pair) const override;
 
-  d_RefC<TransformationC> const& getParent() const { return parent_; }
-  void setParent(d_RefC<TransformationC> const& parent) { parent_ = parent; }
+  const d_RefC<TransformationC>& getParent() const { return parent_; }
+  void setParent(const d_RefC<TransformationC>& parent) { parent_ = parent; }
 
 private:
   d_RefC<TransformationC> parent_;
@@ -105,7 +105,7 @@ private:
 
 class ControlPointPairSetC : public ChildSetC<ControlPointPairC> {
 public:
-  explicit ControlPointPairSetC(d_ObjectC const* owner)
+  explicit ControlPointPairSetC(const d_ObjectC* owner)
       : ChildSetC(owner, ControlPointPairTypes::SC_TRANSFORMATION) {}
 
 protected:

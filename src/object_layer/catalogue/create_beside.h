@@ -6,15 +6,15 @@
 
 namespace ODM {
 
-// A new object in the database of another one, or a transient one, which the caller owns, when that
-// has none. 20039 when the database is gone.
+/// A new object in the database of another one, or a transient one, which the caller owns, when
+/// that has none. 20039 when the database is gone.
 template <class T>
-T* createBeside(d_ObjectC const& object, bool transientOnly) {
-  DatabaseRegistryHandleC const& database = object.getObjectId().getDatabase();
+T* createBeside(const d_ObjectC& object, bool transientOnly) {
+  const DatabaseRegistryHandleC& database = object.getObjectId().getDatabase();
   if (transientOnly || database.isNull()) {
     return new T;
   }
-  if (database.getDatabase() == nullptr) {
+  if (!database.getDatabase()) {
     raise(20039);
   }
   return createObject<T>(database.getDatabase());

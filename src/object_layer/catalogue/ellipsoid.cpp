@@ -2,7 +2,7 @@
 
 namespace ODM {
 
-EllipsoidC::EllipsoidC(wchar_t const* name, double semiMajorAxis, double flattening,
+EllipsoidC::EllipsoidC(const wchar_t* name, double semiMajorAxis, double flattening,
                        double lastModified, std::uint32_t status)
     : name_(checkedText<MAX_ELLIPSOID_NAME_SIZE>(name)),
       semiMajorAxis_(semiMajorAxis),
@@ -10,7 +10,7 @@ EllipsoidC::EllipsoidC(wchar_t const* name, double semiMajorAxis, double flatten
       lastModified_(lastModified),
       status_(status) {}
 
-EllipsoidC::EllipsoidC(ObjectIdC const& id, wchar_t const* name, double semiMajorAxis,
+EllipsoidC::EllipsoidC(const ObjectIdC& id, const wchar_t* name, double semiMajorAxis,
                        double flattening, double lastModified, std::uint32_t status)
     : EllipsoidC(name, semiMajorAxis, flattening, lastModified, status) {
   becomeStored(id);

@@ -10,17 +10,17 @@ public:
   static constexpr std::uint32_t MAX_ELLIPSOID_NAME_SIZE = 32;
 
   EllipsoidC() = default;
-  EllipsoidC(wchar_t const* name, double semiMajorAxis, double flattening, double lastModified,
+  EllipsoidC(const wchar_t* name, double semiMajorAxis, double flattening, double lastModified,
              std::uint32_t status);
-  // From storage.
-  EllipsoidC(ObjectIdC const& id, wchar_t const* name, double semiMajorAxis, double flattening,
+  /// From storage.
+  EllipsoidC(const ObjectIdC& id, const wchar_t* name, double semiMajorAxis, double flattening,
              double lastModified, std::uint32_t status);
-  EllipsoidC(EllipsoidC const&) = default;
-  EllipsoidC& operator=(EllipsoidC const&) = default;
+  EllipsoidC(const EllipsoidC&) = default;
+  EllipsoidC& operator=(const EllipsoidC&) = default;
   ~EllipsoidC() override;
 
-  wchar_t const* getName() const { return name_.wcstr(); }
-  void setName(wchar_t const* name) { setText(name_, name); }
+  const wchar_t* getName() const { return name_.wcstr(); }
+  void setName(const wchar_t* name) { setText(name_, name); }
   double getSemiMajorAxis() const { return semiMajorAxis_; }
   void setSemiMajorAxis(double axis) { set(semiMajorAxis_, axis); }
   double getFlattening() const { return flattening_; }

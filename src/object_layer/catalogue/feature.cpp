@@ -7,12 +7,12 @@
 
 namespace ODM {
 
-FeatureC::FeatureC(ObjectIdC const& id, wchar_t const* featureId,
-                   d_RefC<ApplicationC> const& creatorApplication, double creationTime,
+FeatureC::FeatureC(const ObjectIdC& id, const wchar_t* featureId,
+                   const d_RefC<ApplicationC>& creatorApplication, double creationTime,
                    double modificationTime, std::uint8_t featureType,
                    StoredPointKindT storedPointKind, std::uint32_t status,
-                   DisplayAttributesC const& displayAttributes,
-                   std::unique_ptr<GenericResultC> genericResult, GeometryPtrC const& geometry,
+                   const DisplayAttributesC& displayAttributes,
+                   std::unique_ptr<GenericResultC> genericResult, const GeometryPtrC& geometry,
                    std::uint32_t closestGeometryPart, GeometryTypeT geometryType)
     : featureId_(checkedText<MAX_FEATURE_ID_SIZE>(featureId)),
       creatorApplication_(creatorApplication),
@@ -31,29 +31,28 @@ FeatureC::FeatureC(ObjectIdC const& id, wchar_t const* featureId,
 
 FeatureC::~FeatureC() = default;
 
-void FeatureC::setGeometry(GeometryPtrC const& geometry) {
+void FeatureC::setGeometry(const GeometryPtrC& geometry) {
   set(geometry_, geometry);
   geometryDatabase_ = getObjectId().getDatabase();
 }
 
 void FeatureC::setGenericResult(GenericResultC* result) {
-  if (result != nullptr && result != genericResult_.peek() &&
-      result->getCapacity() > resultCapacity) {
+  if (result && result != genericResult_.peek() && result->getCapacity() > resultCapacity) {
     mark_modified();
     raise(20020);
   }
   genericResult_.set(result);
 }
 
-CodeInstanceSetC const& FeatureC::getCodeInstanceSet() const {
+const CodeInstanceSetC& FeatureC::getCodeInstanceSet() const {
   return codeInstances_.get(this, CodeInstanceTypes::OT_Feature);
 }
 
-FeatureRelationSetC const& FeatureC::getParentFeatureRelationSet() const {
+const FeatureRelationSetC& FeatureC::getParentFeatureRelationSet() const {
   return parentRelations_.get(this, false);
 }
 
-FeatureRelationSetC const& FeatureC::getChildrenFeatureRelationSet() const {
+const FeatureRelationSetC& FeatureC::getChildrenFeatureRelationSet() const {
   return childrenRelations_.get(this, true);
 }
 
@@ -65,13 +64,13 @@ void FeatureC::listParts(PartsC& parts) {
 // still knows what it was.
 void FeatureC::completeImage(d_ObjectC& image) const {
   const auto stored = d_TransactionC::currentActive().readObject(getObjectId());
-  if (stored != nullptr) {
-    static_cast<FeatureC&>(image).geometry_ = static_cast<FeatureC const&>(*stored).geometry_;
+  if (stored) {
+    static_cast<FeatureC&>(image).geometry_ = static_cast<const FeatureC&>(*stored).geometry_;
   }
 }
 
 bool FeatureC::refreshReferenceIds() {
-  DatabaseRegistryHandleC const& database = getObjectId().getDatabase();
+  const DatabaseRegistryHandleC& database = getObjectId().getDatabase();
   if (!database.isNull()) {
     if (!geometryDatabase_.isNull() && !(geometryDatabase_ == database)) {
       status_ &= ~lockedToPoints;

@@ -18,27 +18,27 @@ public:
   using GeometryPtrC = GMP::RefCountPtrC<GMP::GeometryBaseC>;
   using GeometryTypeT = GMP::GeometryBaseC::TypeT;
   static constexpr std::uint32_t MAX_FEATURE_ID_SIZE = 16;
-  // A feature's record has less room for named values than others.
+  /// A feature's record has less room for named values than others.
   static constexpr std::uint32_t resultCapacity = 4096;
   static constexpr std::uint32_t lockedToPoints = 0x4;  // status: the geometry follows its points
 
   FeatureC() = default;
-  // From storage.
-  FeatureC(ObjectIdC const& id, wchar_t const* featureId,
-           d_RefC<ApplicationC> const& creatorApplication, double creationTime,
+  /// From storage.
+  FeatureC(const ObjectIdC& id, const wchar_t* featureId,
+           const d_RefC<ApplicationC>& creatorApplication, double creationTime,
            double modificationTime, std::uint8_t featureType, StoredPointKindT storedPointKind,
-           std::uint32_t status, DisplayAttributesC const& displayAttributes,
-           std::unique_ptr<GenericResultC> genericResult, GeometryPtrC const& geometry,
+           std::uint32_t status, const DisplayAttributesC& displayAttributes,
+           std::unique_ptr<GenericResultC> genericResult, const GeometryPtrC& geometry,
            std::uint32_t closestGeometryPart, GeometryTypeT geometryType);
-  // A copy shares the geometry object.
-  FeatureC(FeatureC const& other) : FeatureC() { *this = other; }
-  FeatureC& operator=(FeatureC const&) = default;
+  /// A copy shares the geometry object.
+  FeatureC(const FeatureC& other) : FeatureC() { *this = other; }
+  FeatureC& operator=(const FeatureC&) = default;
   ~FeatureC() override;
 
-  wchar_t const* getFeatureId() const { return featureId_.wcstr(); }
-  void setFeatureId(wchar_t const* id) { setText(featureId_, id); }
-  d_RefC<ApplicationC> const& getCreatorApplication() const { return creatorApplication_; }
-  void setCreatorApplication(d_RefC<ApplicationC> const& application) {
+  const wchar_t* getFeatureId() const { return featureId_.wcstr(); }
+  void setFeatureId(const wchar_t* id) { setText(featureId_, id); }
+  const d_RefC<ApplicationC>& getCreatorApplication() const { return creatorApplication_; }
+  void setCreatorApplication(const d_RefC<ApplicationC>& application) {
     setReference(creatorApplication_, application);
   }
   double getCreationTime() const { return creationTime_; }
@@ -51,31 +51,32 @@ public:
   void setStoredPointKind(StoredPointKindT kind) { set(storedPointKind_, kind); }
   std::uint32_t getStatus() const { return status_; }
   void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
-  DisplayAttributesC const& getDisplayAttributes() const { return displayAttributes_; }
-  void setDisplayAttributes(DisplayAttributesC const& a) { set(displayAttributes_, a); }
-  // The feature's own: who changes it sets it again.
-  GeometryPtrC const& getGeometry() const { return geometry_; }
-  void setGeometry(GeometryPtrC const& geometry);
+  const DisplayAttributesC& getDisplayAttributes() const { return displayAttributes_; }
+  void setDisplayAttributes(const DisplayAttributesC& a) { set(displayAttributes_, a); }
+  /// The feature's own: who changes it sets it again.
+  const GeometryPtrC& getGeometry() const { return geometry_; }
+  void setGeometry(const GeometryPtrC& geometry);
   GeometryTypeT getGeometryType() const { return geometryType_; }
   void setGeometryType(GeometryTypeT type) { set(geometryType_, type); }
-  // Set by a search on the map.
+  /// Set by a search on the map.
   std::uint32_t getClosestGeometryPart() const { return closestGeometryPart_; }
 
-  GenericResultC* getGenericResult(char const* resultType) {
+  GenericResultC* getGenericResult(const char* resultType) {
     return genericResult_.get(resultType);
   }
   GenericResultC* peekGenericResult() const { return genericResult_.peek(); }
-  // 20020 for a result with a larger capacity; the feature is marked all the same.
+  /// 20020 for a result with a larger capacity; the feature is marked all the same.
   void setGenericResult(GenericResultC* result);
 
-  CodeInstanceSetC const& getCodeInstanceSet() const;
-  // Those in which the feature is the child.
-  FeatureRelationSetC const& getParentFeatureRelationSet() const;
-  // Those in which it is the parent.
-  FeatureRelationSetC const& getChildrenFeatureRelationSet() const;
+  const CodeInstanceSetC& getCodeInstanceSet() const;
+  /// Those in which the feature is the child.
+  const FeatureRelationSetC& getParentFeatureRelationSet() const;
+  /// Those in which it is the parent.
+  const FeatureRelationSetC& getChildrenFeatureRelationSet() const;
 
   void listParts(PartsC& parts) override;
-  // A geometry from another database is no longer locked: its vertices name their points by number.
+  /// A geometry from another database is no longer locked: its vertices name their points by
+  /// number.
   bool refreshReferenceIds() override;
 
 protected:

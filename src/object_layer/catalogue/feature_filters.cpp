@@ -14,13 +14,13 @@ FeatureRectangleFilterC::CheckResultT FeatureRectangleFilterC::checkConsistency(
   return isSwapped ? CR_Swapped_Corners : CR_Consistent;
 }
 
-FeatureDistanceSortFilterC::FeatureDistanceSortFilterC(CoordinateReferenceSystemC const& system,
-                                                       CoordinatePointC const& referencePoint)
+FeatureDistanceSortFilterC::FeatureDistanceSortFilterC(const CoordinateReferenceSystemC& system,
+                                                       const CoordinatePointC& referencePoint)
     : system_(system), referencePoint_(referencePoint) {
   raise(20001);
 }
 
-bool FeatureApplicationFilterC::meets_condition(FeatureC const* feature) const {
+bool FeatureApplicationFilterC::meets_condition(const FeatureC* feature) const {
   return requiredObject(feature).getCreatorApplication().getObjectId().getUniqueId() ==
          application_.getObjectId().getUniqueId();
 }

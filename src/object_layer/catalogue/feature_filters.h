@@ -13,7 +13,7 @@ public:
       : MaskFilterC(positiveMask, negativeMask) {}
 };
 
-// A mask of geometry types.
+/// A mask of geometry types.
 class FeatureGeometryTypeFilterC
     : public KindOfFilterC<FeatureGeometryTypeFilterC, FeatureC, 1202> {
 public:
@@ -22,7 +22,7 @@ public:
 
   std::uint32_t getGeometryType() const { return type_; }
   void setGeometryType(std::uint32_t type) { type_ = type; }
-  // All types but these.
+  /// All types but these.
   bool getExclusionMode() const { return exclusionMode_; }
   void setExclusionMode(bool flag) { exclusionMode_ = flag; }
 
@@ -41,7 +41,7 @@ public:
   void clearFeatureTypes() { types_.clear(); }
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(types_.size()); }
   std::uint32_t getFeatureTypeAt(std::uint32_t index) const { return valueAt(types_, index); }
-  // All types but these.
+  /// All types but these.
   bool getExclusionMode() const { return exclusionMode_; }
   void setExclusionMode(bool flag) { exclusionMode_ = flag; }
 
@@ -56,11 +56,11 @@ public:
   enum : CheckResultT { CR_Consistent, CR_No_Position, CR_Swapped_Corners };
 
   FeatureRectangleFilterC() = default;
-  explicit FeatureRectangleFilterC(RectangleC const& rectangle) : rectangle_(rectangle) {}
+  explicit FeatureRectangleFilterC(const RectangleC& rectangle) : rectangle_(rectangle) {}
   bool allowsSpatialSort() const override { return true; }
 
-  RectangleC const& getRectangle() const { return rectangle_; }
-  void setRectangle(RectangleC const& rectangle) { rectangle_ = rectangle; }
+  const RectangleC& getRectangle() const { return rectangle_; }
+  void setRectangle(const RectangleC& rectangle) { rectangle_ = rectangle; }
   CheckResultT checkConsistency() const;
 
 private:
@@ -70,12 +70,12 @@ private:
 class FeatureCodeGroupFilterC : public KindOfFilterC<FeatureCodeGroupFilterC, FeatureC, 1205> {
 public:
   FeatureCodeGroupFilterC() = default;
-  explicit FeatureCodeGroupFilterC(d_RefC<CodeGroupC> const& group) : groups_{group} {}
+  explicit FeatureCodeGroupFilterC(const d_RefC<CodeGroupC>& group) : groups_{group} {}
 
-  void appendCodeGroup(d_RefC<CodeGroupC> const& group) { groups_.push_back(group); }
+  void appendCodeGroup(const d_RefC<CodeGroupC>& group) { groups_.push_back(group); }
   void clearCodeGroups() { groups_.clear(); }
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(groups_.size()); }
-  d_RefC<CodeGroupC> const& getCodeGroupAt(std::uint32_t index) const {
+  const d_RefC<CodeGroupC>& getCodeGroupAt(std::uint32_t index) const {
     return valueAt(groups_, index);
   }
 
@@ -87,13 +87,13 @@ class FeatureCodeDescriptorFilterC
     : public KindOfFilterC<FeatureCodeDescriptorFilterC, FeatureC, 1206> {
 public:
   FeatureCodeDescriptorFilterC() = default;
-  explicit FeatureCodeDescriptorFilterC(d_RefC<CodeDescriptorC> const& descriptor)
+  explicit FeatureCodeDescriptorFilterC(const d_RefC<CodeDescriptorC>& descriptor)
       : descriptors_{descriptor} {}
 
-  void appendCodeDescriptor(d_RefC<CodeDescriptorC> const& d) { descriptors_.push_back(d); }
+  void appendCodeDescriptor(const d_RefC<CodeDescriptorC>& d) { descriptors_.push_back(d); }
   void clearCodeDescriptors() { descriptors_.clear(); }
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(descriptors_.size()); }
-  d_RefC<CodeDescriptorC> const& getCodeDescriptorAt(std::uint32_t index) const {
+  const d_RefC<CodeDescriptorC>& getCodeDescriptorAt(std::uint32_t index) const {
     return valueAt(descriptors_, index);
   }
 
@@ -104,30 +104,30 @@ private:
 class FeatureDistanceSortFilterC
     : public KindOfFilterC<FeatureDistanceSortFilterC, FeatureC, 1207> {
 public:
-  // 20001: features are not sorted by their distance yet.
-  FeatureDistanceSortFilterC(CoordinateReferenceSystemC const& system,
-                             CoordinatePointC const& referencePoint);
+  /// 20001: features are not sorted by their distance yet.
+  FeatureDistanceSortFilterC(const CoordinateReferenceSystemC& system,
+                             const CoordinatePointC& referencePoint);
   bool allowsSpatialSort() const override { return true; }
 
-  CoordinateReferenceSystemC const& getCRS() const { return system_; }
+  const CoordinateReferenceSystemC& getCRS() const { return system_; }
 
 private:
   CoordinateReferenceSystemC system_;
   CoordinatePointC referencePoint_;
 };
 
-// Tests in memory, and looks at unique ids only: null finds the features without application.
+/// Tests in memory, and looks at unique ids only: null finds the features without application.
 class FeatureApplicationFilterC : public KindOfFilterC<FeatureApplicationFilterC, FeatureC, 1208> {
 public:
   FeatureApplicationFilterC() = default;
-  explicit FeatureApplicationFilterC(d_RefC<ApplicationC> const& application)
+  explicit FeatureApplicationFilterC(const d_RefC<ApplicationC>& application)
       : application_(application) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(FeatureC const* feature) const override;
+  bool meets_condition(const FeatureC* feature) const override;
 
-  d_RefC<ApplicationC> const& getApplication() const { return application_; }
-  void setApplication(d_RefC<ApplicationC> const& application) { application_ = application; }
+  const d_RefC<ApplicationC>& getApplication() const { return application_; }
+  void setApplication(const d_RefC<ApplicationC>& application) { application_ = application; }
 
 private:
   d_RefC<ApplicationC> application_;

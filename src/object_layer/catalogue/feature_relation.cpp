@@ -2,8 +2,8 @@
 
 namespace ODM {
 
-FeatureRelationC::FeatureRelationC(ObjectIdC const& id, d_RefC<FeatureC> const& parent,
-                                   d_RefC<FeatureC> const& child, std::uint32_t childSequenceNumber,
+FeatureRelationC::FeatureRelationC(const ObjectIdC& id, const d_RefC<FeatureC>& parent,
+                                   const d_RefC<FeatureC>& child, std::uint32_t childSequenceNumber,
                                    std::unique_ptr<GenericResultC> genericResult,
                                    std::uint32_t rolesOfChild)
     : parent_(parent),
@@ -20,8 +20,8 @@ void FeatureRelationC::listParts(PartsC& parts) {
   parts.add(parent_, child_, genericResult_);
 }
 
-bool FeatureRelationParentFilterC::meets_condition(FeatureRelationC const* relation) const {
-  d_RefC<FeatureC> const& feature = useParentRelation_ ? requiredObject(relation).getParentFeature()
+bool FeatureRelationParentFilterC::meets_condition(const FeatureRelationC* relation) const {
+  const d_RefC<FeatureC>& feature = useParentRelation_ ? requiredObject(relation).getParentFeature()
                                                        : requiredObject(relation).getChildFeature();
   return feature.getObjectId() == feature_.getObjectId();
 }

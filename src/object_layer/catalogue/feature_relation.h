@@ -11,18 +11,18 @@ namespace ODM {
 class FeatureRelationC : public PersistentC<FeatureRelationC> {
 public:
   FeatureRelationC() = default;
-  // From storage.
-  FeatureRelationC(ObjectIdC const& id, d_RefC<FeatureC> const& parent,
-                   d_RefC<FeatureC> const& child, std::uint32_t childSequenceNumber,
+  /// From storage.
+  FeatureRelationC(const ObjectIdC& id, const d_RefC<FeatureC>& parent,
+                   const d_RefC<FeatureC>& child, std::uint32_t childSequenceNumber,
                    std::unique_ptr<GenericResultC> genericResult, std::uint32_t rolesOfChild);
-  FeatureRelationC(FeatureRelationC const& other) : FeatureRelationC() { *this = other; }
-  FeatureRelationC& operator=(FeatureRelationC const&) = default;
+  FeatureRelationC(const FeatureRelationC& other) : FeatureRelationC() { *this = other; }
+  FeatureRelationC& operator=(const FeatureRelationC&) = default;
   ~FeatureRelationC() override;
 
-  d_RefC<FeatureC> const& getParentFeature() const { return parent_; }
-  void setParentFeature(d_RefC<FeatureC> const& parent) { setReference(parent_, parent); }
-  d_RefC<FeatureC> const& getChildFeature() const { return child_; }
-  void setChildFeature(d_RefC<FeatureC> const& child) { setReference(child_, child); }
+  const d_RefC<FeatureC>& getParentFeature() const { return parent_; }
+  void setParentFeature(const d_RefC<FeatureC>& parent) { setReference(parent_, parent); }
+  const d_RefC<FeatureC>& getChildFeature() const { return child_; }
+  void setChildFeature(const d_RefC<FeatureC>& child) { setReference(child_, child); }
   std::uint32_t getChildSequenceNumber() const { return childSequenceNumber_; }
   void setChildSequenceNumber(std::uint32_t number) { set(childSequenceNumber_, number); }
   std::uint32_t getRolesOfChildFlag() const { return rolesOfChild_; }
@@ -30,7 +30,7 @@ public:
     modifyFlags(rolesOfChild_, set, clear);
   }
 
-  GenericResultC* getGenericResult(char const* resultType) {
+  GenericResultC* getGenericResult(const char* resultType) {
     return genericResult_.get(resultType);
   }
   GenericResultC* peekGenericResult() const { return genericResult_.peek(); }
@@ -46,18 +46,18 @@ private:
   std::uint32_t rolesOfChild_ = 0;
 };
 
-// The relations whose parent, or whose child, is the feature.
+/// The relations whose parent, or whose child, is the feature.
 class FeatureRelationParentFilterC
     : public KindOfFilterC<FeatureRelationParentFilterC, FeatureRelationC, 1301> {
 public:
-  FeatureRelationParentFilterC(d_RefC<FeatureC> const& feature, bool useParentRelation)
+  FeatureRelationParentFilterC(const d_RefC<FeatureC>& feature, bool useParentRelation)
       : feature_(feature), useParentRelation_(useParentRelation) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(FeatureRelationC const* relation) const override;
+  bool meets_condition(const FeatureRelationC* relation) const override;
 
-  d_RefC<FeatureC> const& getParent() const { return feature_; }
-  void setParent(d_RefC<FeatureC> const& feature) { feature_ = feature; }
+  const d_RefC<FeatureC>& getParent() const { return feature_; }
+  void setParent(const d_RefC<FeatureC>& feature) { feature_ = feature; }
   bool getUseParentRelation() const { return useParentRelation_; }
   void setUseParentRelation(bool flag) { useParentRelation_ = flag; }
 
@@ -68,8 +68,8 @@ private:
 
 class FeatureRelationSetC : public ChildSetC<FeatureRelationC> {
 public:
-  // With useParentRelation those whose parent is the owner, else those whose child it is.
-  FeatureRelationSetC(d_ObjectC const* owner, bool useParentRelation)
+  /// With useParentRelation those whose parent is the owner, else those whose child it is.
+  FeatureRelationSetC(const d_ObjectC* owner, bool useParentRelation)
       : ChildSetC(owner, useParentRelation ? FeatureRelationTypes::SC_PARENT_FEATURE
                                            : FeatureRelationTypes::SC_CHILD_FEATURE),
         useParentRelation_(useParentRelation) {}

@@ -2,10 +2,10 @@
 
 namespace ODM {
 
-FeatureResultC::FeatureResultC(ObjectIdC const& id, char const* roleName,
+FeatureResultC::FeatureResultC(const ObjectIdC& id, const char* roleName,
                                std::uint32_t sequenceNumber, std::unique_ptr<GenericResultC> data,
-                               std::uint32_t flag, d_RefC<FeatureC> const& feature,
-                               d_RefC<ApplicationC> const& application, double timeStamp)
+                               std::uint32_t flag, const d_RefC<FeatureC>& feature,
+                               const d_RefC<ApplicationC>& application, double timeStamp)
     : application_(application),
       feature_(feature),
       roleName_(checkedText(roleName, MAX_ROLE_ID_SIZE)),

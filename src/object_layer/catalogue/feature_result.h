@@ -14,23 +14,23 @@ public:
   static constexpr std::size_t MAX_ROLE_ID_SIZE = 16;
 
   FeatureResultC() = default;
-  // From storage.
-  FeatureResultC(ObjectIdC const& id, char const* roleName, std::uint32_t sequenceNumber,
+  /// From storage.
+  FeatureResultC(const ObjectIdC& id, const char* roleName, std::uint32_t sequenceNumber,
                  std::unique_ptr<GenericResultC> data, std::uint32_t flag,
-                 d_RefC<FeatureC> const& feature, d_RefC<ApplicationC> const& application,
+                 const d_RefC<FeatureC>& feature, const d_RefC<ApplicationC>& application,
                  double timeStamp);
-  FeatureResultC(FeatureResultC const& other) : FeatureResultC() { *this = other; }
-  FeatureResultC& operator=(FeatureResultC const&) = default;
+  FeatureResultC(const FeatureResultC& other) : FeatureResultC() { *this = other; }
+  FeatureResultC& operator=(const FeatureResultC&) = default;
   ~FeatureResultC() override;
 
-  char const* getRoleName() const { return roleName_.c_str(); }
-  void setRoleName(char const* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }
+  const char* getRoleName() const { return roleName_.c_str(); }
+  void setRoleName(const char* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }
   std::uint32_t getSequenceNumber() const { return sequenceNumber_; }
   void setSequenceNumber(std::uint32_t number) { set(sequenceNumber_, number); }
-  d_RefC<FeatureC> const& getFeature() const { return feature_; }
-  void setFeature(d_RefC<FeatureC> const& feature) { setReference(feature_, feature); }
-  d_RefC<ApplicationC> const& getApplication() const { return application_; }
-  void setApplication(d_RefC<ApplicationC> const& a) { setReference(application_, a); }
+  const d_RefC<FeatureC>& getFeature() const { return feature_; }
+  void setFeature(const d_RefC<FeatureC>& feature) { setReference(feature_, feature); }
+  const d_RefC<ApplicationC>& getApplication() const { return application_; }
+  void setApplication(const d_RefC<ApplicationC>& a) { setReference(application_, a); }
   std::uint32_t getFeatureResultFlag() const { return flag_; }
   void modifyFeatureResultFlag(std::uint32_t set, std::uint32_t clear) {
     modifyFlags(flag_, set, clear);
@@ -38,7 +38,7 @@ public:
   double getTimeStamp() const { return timeStamp_; }
   void setTimeStamp(double timeStamp) { set(timeStamp_, timeStamp); }
 
-  GenericResultC* getGenericFeatureResData(char const* resultType) { return data_.get(resultType); }
+  GenericResultC* getGenericFeatureResData(const char* resultType) { return data_.get(resultType); }
   GenericResultC* peekGenericFeatureResData() const { return data_.peek(); }
   void setGenericFeatureResData(GenericResultC* result) { data_.set(result); }
 
@@ -57,11 +57,11 @@ private:
 class FeatureResRolenameFilterC
     : public KindOfFilterC<FeatureResRolenameFilterC, FeatureResultC, 1401> {
 public:
-  // 20027 for more than 16 characters.
-  explicit FeatureResRolenameFilterC(char const* name) { setRoleName(name); }
+  /// 20027 for more than 16 characters.
+  explicit FeatureResRolenameFilterC(const char* name) { setRoleName(name); }
 
-  char const* getRolename() const { return name_.c_str(); }
-  void setRoleName(char const* name) {
+  const char* getRolename() const { return name_.c_str(); }
+  void setRoleName(const char* name) {
     name_ = checkedText(name, FeatureResultC::MAX_ROLE_ID_SIZE);
   }
 
@@ -78,19 +78,19 @@ public:
 class FeatureResParentFilterC
     : public KindOfFilterC<FeatureResParentFilterC, FeatureResultC, 1403> {
 public:
-  explicit FeatureResParentFilterC(d_RefC<ApplicationC> const& parent) : parent_(parent) {}
+  explicit FeatureResParentFilterC(const d_RefC<ApplicationC>& parent) : parent_(parent) {}
 
-  d_RefC<ApplicationC> const& getParent() const { return parent_; }
-  void setParent(d_RefC<ApplicationC> const& parent) { parent_ = parent; }
+  const d_RefC<ApplicationC>& getParent() const { return parent_; }
+  void setParent(const d_RefC<ApplicationC>& parent) { parent_ = parent; }
 
 private:
   d_RefC<ApplicationC> parent_;
 };
 
-// The feature results of an application, in the order of their roles.
+/// The feature results of an application, in the order of their roles.
 class FeatureResultSetC : public ChildSetC<FeatureResultC> {
 public:
-  explicit FeatureResultSetC(d_ObjectC const* owner)
+  explicit FeatureResultSetC(const d_ObjectC* owner)
       : ChildSetC(owner, FeatureResultTypes::SC_APPLICATION_ROLE) {}
 
 protected:

@@ -2,7 +2,7 @@
 
 namespace ODM {
 
-GeoidModelC::GeoidModelC(wchar_t const* name, char const* fileName, CoordSystemKindT systemKind,
+GeoidModelC::GeoidModelC(const wchar_t* name, const char* fileName, CoordSystemKindT systemKind,
                          GeodeticDatumKindT datumKind, double lastModified)
     : name_(checkedText<MAX_GEOIDMODEL_NAME_SIZE>(name)),
       fileName_(checkedText(fileName, MAX_FILE_NAME_SIZE)),
@@ -10,7 +10,7 @@ GeoidModelC::GeoidModelC(wchar_t const* name, char const* fileName, CoordSystemK
       datumKind_(datumKind),
       lastModified_(lastModified) {}
 
-GeoidModelC::GeoidModelC(ObjectIdC const& id, wchar_t const* name, char const* fileName,
+GeoidModelC::GeoidModelC(const ObjectIdC& id, const wchar_t* name, const char* fileName,
                          CoordSystemKindT systemKind, GeodeticDatumKindT datumKind,
                          double lastModified)
     : GeoidModelC(name, nullptr, systemKind, datumKind, lastModified) {

@@ -15,19 +15,19 @@ public:
   static constexpr std::size_t MAX_FILE_NAME_SIZE = 240;
 
   GeoidModelC() = default;
-  GeoidModelC(wchar_t const* name, char const* fileName, CoordSystemKindT systemKind,
+  GeoidModelC(const wchar_t* name, const char* fileName, CoordSystemKindT systemKind,
               GeodeticDatumKindT datumKind, double lastModified);
-  // From storage. A file name that is too long is cut.
-  GeoidModelC(ObjectIdC const& id, wchar_t const* name, char const* fileName,
+  /// From storage. A file name that is too long is cut.
+  GeoidModelC(const ObjectIdC& id, const wchar_t* name, const char* fileName,
               CoordSystemKindT systemKind, GeodeticDatumKindT datumKind, double lastModified);
-  GeoidModelC(GeoidModelC const&) = default;
-  GeoidModelC& operator=(GeoidModelC const&) = default;
+  GeoidModelC(const GeoidModelC&) = default;
+  GeoidModelC& operator=(const GeoidModelC&) = default;
   ~GeoidModelC() override;
 
-  wchar_t const* getName() const { return name_.wcstr(); }
-  void setName(wchar_t const* name) { setText(name_, name); }
-  char const* getFileName() const { return fileName_.c_str(); }
-  void setFileName(char const* name) { setText(fileName_, name, MAX_FILE_NAME_SIZE); }
+  const wchar_t* getName() const { return name_.wcstr(); }
+  void setName(const wchar_t* name) { setText(name_, name); }
+  const char* getFileName() const { return fileName_.c_str(); }
+  void setFileName(const char* name) { setText(fileName_, name, MAX_FILE_NAME_SIZE); }
   CoordSystemKindT getSystemKind() const { return systemKind_; }
   void setSystemKind(CoordSystemKindT kind) { set(systemKind_, kind); }
   GeodeticDatumKindT getDatumKind() const { return datumKind_; }

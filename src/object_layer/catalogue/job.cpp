@@ -9,14 +9,14 @@ JobC::JobC() {
   setObjectId(ObjectIdC());  // not even a class
 }
 
-JobC::JobC(ObjectIdC const& id, HeaderT const& header) : header_(header) {
+JobC::JobC(const ObjectIdC& id, const HeaderT& header) : header_(header) {
   becomeStored(id);
 }
 
 JobC::~JobC() = default;
 
-void JobC::setName(wchar_t const* name) {
-  if (name == nullptr || *name == L'\0') {
+void JobC::setName(const wchar_t* name) {
+  if (!name || *name == L'\0') {
     raise(20028);
   }
   setText(header_.name, name);
@@ -27,7 +27,7 @@ std::uint32_t JobC::getSize() const {
     return 0;
   }
   d_DatabaseC* const database = getObjectId().getDatabase().getDatabase();
-  if (database == nullptr) {
+  if (!database) {
     raise(20039);
   }
   return database->getSize();

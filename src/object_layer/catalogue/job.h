@@ -20,7 +20,7 @@ public:
   static constexpr std::uint32_t MAX_MAP_REFERENCE_SIZE = 32;
   static constexpr std::uint32_t MAX_COMMENT_SIZE = 64;
 
-  // Everything that a job says of itself.
+  /// Everything that a job says of itself.
   struct HeaderT {
     WStringC<MAX_JOB_NAME_SIZE> name;
     WStringC<MAX_CREATOR_SIZE> creator;
@@ -57,36 +57,36 @@ public:
     bool semanticFailure = false;  // something in it does not fit together
   };
 
-  // Never enters a database: a database has its one job already.
+  /// Never enters a database: a database has its one job already.
   JobC();
-  // From storage.
-  JobC(ObjectIdC const& id, HeaderT const& header);
-  JobC(JobC const&) = default;
-  JobC& operator=(JobC const&) = default;
+  /// From storage.
+  JobC(const ObjectIdC& id, const HeaderT& header);
+  JobC(const JobC&) = default;
+  JobC& operator=(const JobC&) = default;
   ~JobC() override;
 
-  wchar_t const* getName() const { return header_.name.wcstr(); }
-  void setName(wchar_t const* name);  // 20028 for an empty one
-  wchar_t const* getCreator() const { return header_.creator.wcstr(); }
-  void setCreator(wchar_t const* creator) { setText(header_.creator, creator); }
-  wchar_t const* getFieldParty() const { return header_.fieldParty.wcstr(); }
-  void setFieldParty(wchar_t const* party) { setText(header_.fieldParty, party); }
-  wchar_t const* getClient() const { return header_.client.wcstr(); }
-  void setClient(wchar_t const* client) { setText(header_.client, client); }
-  wchar_t const* getStreet() const { return header_.street.wcstr(); }
-  void setStreet(wchar_t const* street) { setText(header_.street, street); }
-  wchar_t const* getMapReference() const { return header_.mapReference.wcstr(); }
-  void setMapReference(wchar_t const* text) { setText(header_.mapReference, text); }
-  wchar_t const* getComment() const { return header_.comment.wcstr(); }
-  void setComment(wchar_t const* comment) { setText(header_.comment, comment); }
-  wchar_t const* getCodelistName() const { return header_.codelistName.wcstr(); }
-  void setCodelistName(wchar_t const* name) { setText(header_.codelistName, name); }
+  const wchar_t* getName() const { return header_.name.wcstr(); }
+  void setName(const wchar_t* name);  // 20028 for an empty one
+  const wchar_t* getCreator() const { return header_.creator.wcstr(); }
+  void setCreator(const wchar_t* creator) { setText(header_.creator, creator); }
+  const wchar_t* getFieldParty() const { return header_.fieldParty.wcstr(); }
+  void setFieldParty(const wchar_t* party) { setText(header_.fieldParty, party); }
+  const wchar_t* getClient() const { return header_.client.wcstr(); }
+  void setClient(const wchar_t* client) { setText(header_.client, client); }
+  const wchar_t* getStreet() const { return header_.street.wcstr(); }
+  void setStreet(const wchar_t* street) { setText(header_.street, street); }
+  const wchar_t* getMapReference() const { return header_.mapReference.wcstr(); }
+  void setMapReference(const wchar_t* text) { setText(header_.mapReference, text); }
+  const wchar_t* getComment() const { return header_.comment.wcstr(); }
+  void setComment(const wchar_t* comment) { setText(header_.comment, comment); }
+  const wchar_t* getCodelistName() const { return header_.codelistName.wcstr(); }
+  void setCodelistName(const wchar_t* name) { setText(header_.codelistName, name); }
 
   float getTimeZone() const { return header_.timeZone; }
   void setTimeZone(float zone) { set(header_.timeZone, zone); }
   signed char getLeapSeconds() const { return header_.leapSeconds; }
   void setLeapSeconds(signed char seconds) { set(header_.leapSeconds, seconds); }
-  // The two times don't mark the job: they are written with its next change.
+  /// The two times don't mark the job: they are written with its next change.
   double getCreationTime() const { return header_.creationTime; }
   void setCreationTime(double time) { header_.creationTime = time; }
   double getLastModificationTime() const { return header_.lastModificationTime; }
@@ -131,18 +131,18 @@ public:
   float getAbsDiffLimitCartesian_Z() const { return header_.absDiffLimitCartesianZ; }
   void setAbsDiffLimitCartesian_Z(float limit) { set(header_.absDiffLimitCartesianZ, limit); }
 
-  RectangleC const& getInitialRectangleWGS84() const { return header_.initialRectangleWGS84; }
-  void setInitialRectangleWGS84(RectangleC const& r) { set(header_.initialRectangleWGS84, r); }
-  RectangleC const& getInitialRectangleLocal() const { return header_.initialRectangleLocal; }
-  void setInitialRectangleLocal(RectangleC const& r) { set(header_.initialRectangleLocal, r); }
-  RectangleC const& getInitialRectangleLocal2() const { return header_.initialRectangleLocal2; }
-  void setInitialRectangleLocal2(RectangleC const& r) { set(header_.initialRectangleLocal2, r); }
+  const RectangleC& getInitialRectangleWGS84() const { return header_.initialRectangleWGS84; }
+  void setInitialRectangleWGS84(const RectangleC& r) { set(header_.initialRectangleWGS84, r); }
+  const RectangleC& getInitialRectangleLocal() const { return header_.initialRectangleLocal; }
+  void setInitialRectangleLocal(const RectangleC& r) { set(header_.initialRectangleLocal, r); }
+  const RectangleC& getInitialRectangleLocal2() const { return header_.initialRectangleLocal2; }
+  void setInitialRectangleLocal2(const RectangleC& r) { set(header_.initialRectangleLocal2, r); }
 
   bool getVersionFailureFlag() const { return header_.versionFailure; }
   bool getSemanticFailureFlag() const { return header_.semanticFailure; }
 
-  // The size of the job's database in bytes; 0 for a transient job, 20039 when the database is
-  // gone.
+  /// The size of the job's database in bytes; 0 for a transient job, 20039 when the database is
+  /// gone.
   std::uint32_t getSize() const;
 
 protected:

@@ -2,8 +2,8 @@
 
 namespace ODM {
 
-JobAttachmentC::JobAttachmentC(ObjectIdC const& id, KindT kind, wchar_t const* identifier,
-                               char const* filePath, std::unique_ptr<GenericResultC> genericResult)
+JobAttachmentC::JobAttachmentC(const ObjectIdC& id, KindT kind, const wchar_t* identifier,
+                               const char* filePath, std::unique_ptr<GenericResultC> genericResult)
     : kind_(kind),
       identifier_(checkedText<MAX_IDENTIFIER_SIZE>(identifier)),
       filePath_(cutText(filePath, MAX_FILE_PATH_SIZE)),

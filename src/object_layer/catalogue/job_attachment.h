@@ -15,25 +15,25 @@ public:
   static constexpr std::size_t MAX_FILE_PATH_SIZE = 240;
 
   JobAttachmentC() = default;
-  // From storage.
-  JobAttachmentC(ObjectIdC const& id, KindT kind, wchar_t const* identifier, char const* filePath,
+  /// From storage.
+  JobAttachmentC(const ObjectIdC& id, KindT kind, const wchar_t* identifier, const char* filePath,
                  std::unique_ptr<GenericResultC> genericResult);
-  JobAttachmentC(JobAttachmentC const& other) : JobAttachmentC() { *this = other; }
-  JobAttachmentC& operator=(JobAttachmentC const&) = default;
+  JobAttachmentC(const JobAttachmentC& other) : JobAttachmentC() { *this = other; }
+  JobAttachmentC& operator=(const JobAttachmentC&) = default;
   ~JobAttachmentC() override;
 
   KindT getKind() const { return kind_; }
   void setKind(KindT kind) { set(kind_, kind); }
-  wchar_t const* getIdentifier() const { return identifier_.wcstr(); }
-  void setIdentifier(wchar_t const* identifier) { setText(identifier_, identifier); }
-  char const* getFilePath() const { return filePath_.c_str(); }
-  void setFilePath(char const* path) { setText(filePath_, path, MAX_FILE_PATH_SIZE); }
+  const wchar_t* getIdentifier() const { return identifier_.wcstr(); }
+  void setIdentifier(const wchar_t* identifier) { setText(identifier_, identifier); }
+  const char* getFilePath() const { return filePath_.c_str(); }
+  void setFilePath(const char* path) { setText(filePath_, path, MAX_FILE_PATH_SIZE); }
 
-  GenericResultC* getGenericResult(char const* resultType) {
+  GenericResultC* getGenericResult(const char* resultType) {
     return genericResult_.get(resultType);
   }
   GenericResultC* peekGenericResult() const { return genericResult_.peek(); }
-  // The result that it has already changes and marks nothing.
+  /// The result that it has already changes and marks nothing.
   void setGenericResult(GenericResultC* result);
 
   void listParts(PartsC& parts) override;

@@ -2,7 +2,7 @@
 
 namespace ODM {
 
-LOCGModelC::LOCGModelC(wchar_t const* name, char const* fileName, char const* originalFileName,
+LOCGModelC::LOCGModelC(const wchar_t* name, const char* fileName, const char* originalFileName,
                        LOCGModelKindT modelKind, double lastModified)
     : name_(checkedText<MAX_LOCGMODEL_NAME_SIZE>(name)),
       fileName_(checkedText(fileName, MAX_FILE_NAME_SIZE)),
@@ -10,8 +10,8 @@ LOCGModelC::LOCGModelC(wchar_t const* name, char const* fileName, char const* or
       modelKind_(modelKind),
       lastModified_(lastModified) {}
 
-LOCGModelC::LOCGModelC(ObjectIdC const& id, wchar_t const* name, char const* fileName,
-                       char const* originalFileName, LOCGModelKindT modelKind, double lastModified)
+LOCGModelC::LOCGModelC(const ObjectIdC& id, const wchar_t* name, const char* fileName,
+                       const char* originalFileName, LOCGModelKindT modelKind, double lastModified)
     : LOCGModelC(name, nullptr, nullptr, modelKind, lastModified) {
   fileName_ = cutText(fileName, MAX_FILE_NAME_SIZE);
   originalFileName_ = cutText(originalFileName, MAX_FILE_NAME_SIZE);

@@ -14,21 +14,21 @@ public:
   static constexpr std::size_t MAX_FILE_NAME_SIZE = 240;
 
   LOCGModelC() = default;
-  LOCGModelC(wchar_t const* name, char const* fileName, char const* originalFileName,
+  LOCGModelC(const wchar_t* name, const char* fileName, const char* originalFileName,
              LOCGModelKindT modelKind, double lastModified);
-  // From storage. File names that are too long are cut.
-  LOCGModelC(ObjectIdC const& id, wchar_t const* name, char const* fileName,
-             char const* originalFileName, LOCGModelKindT modelKind, double lastModified);
-  LOCGModelC(LOCGModelC const&) = default;
-  LOCGModelC& operator=(LOCGModelC const&) = default;
+  /// From storage. File names that are too long are cut.
+  LOCGModelC(const ObjectIdC& id, const wchar_t* name, const char* fileName,
+             const char* originalFileName, LOCGModelKindT modelKind, double lastModified);
+  LOCGModelC(const LOCGModelC&) = default;
+  LOCGModelC& operator=(const LOCGModelC&) = default;
   ~LOCGModelC() override;
 
-  wchar_t const* getName() const { return name_.wcstr(); }
-  void setName(wchar_t const* name) { setText(name_, name); }
-  char const* getFileName() const { return fileName_.c_str(); }
-  void setFileName(char const* name) { setText(fileName_, name, MAX_FILE_NAME_SIZE); }
-  char const* getOriginalFileName() const { return originalFileName_.c_str(); }
-  void setOriginalFileName(char const* name) {
+  const wchar_t* getName() const { return name_.wcstr(); }
+  void setName(const wchar_t* name) { setText(name_, name); }
+  const char* getFileName() const { return fileName_.c_str(); }
+  void setFileName(const char* name) { setText(fileName_, name, MAX_FILE_NAME_SIZE); }
+  const char* getOriginalFileName() const { return originalFileName_.c_str(); }
+  void setOriginalFileName(const char* name) {
     setText(originalFileName_, name, MAX_FILE_NAME_SIZE);
   }
   LOCGModelKindT getModelKind() const { return modelKind_; }

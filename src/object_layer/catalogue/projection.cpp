@@ -2,27 +2,27 @@
 
 namespace ODM {
 
-ProjectionC::ProjectionC(wchar_t const* name, double modificationTime, std::uint32_t status,
-                         ProjectionParamC const* parameters)
+ProjectionC::ProjectionC(const wchar_t* name, double modificationTime, std::uint32_t status,
+                         const ProjectionParamC* parameters)
     : name_(checkedText<MAX_NAME_LENGTH>(name)),
       modificationTime_(modificationTime),
       status_(status),
       parameters_(parameters) {}
 
-ProjectionC::ProjectionC(ObjectIdC const& id, wchar_t const* name, double modificationTime,
-                         std::uint32_t status, ProjectionParamC const* parameters)
+ProjectionC::ProjectionC(const ObjectIdC& id, const wchar_t* name, double modificationTime,
+                         std::uint32_t status, const ProjectionParamC* parameters)
     : ProjectionC(name, modificationTime, status, parameters) {
   becomeStored(id);
 }
 
 ProjectionC::~ProjectionC() = default;
 
-void ProjectionC::setProjectionParameters(ProjectionParamC const* parameters) {
+void ProjectionC::setProjectionParameters(const ProjectionParamC* parameters) {
   mark_modified();
   parameters_.set(parameters);
 }
 
-bool PrjStatusFilterC::meets_condition(ProjectionC const* projection) const {
+bool PrjStatusFilterC::meets_condition(const ProjectionC* projection) const {
   return hasAll(requiredObject(projection).getStatus());
 }
 

@@ -53,26 +53,26 @@ public:
   static constexpr std::uint32_t MAX_NAME_LENGTH = 32;
 
   ProjectionC() = default;
-  // Parameters are always copied; null makes an undefined projection.
-  ProjectionC(wchar_t const* name, double modificationTime, std::uint32_t status,
-              ProjectionParamC const* parameters);
-  // From storage.
-  ProjectionC(ObjectIdC const& id, wchar_t const* name, double modificationTime,
-              std::uint32_t status, ProjectionParamC const* parameters);
-  ProjectionC(ProjectionC const&) = default;
-  ProjectionC& operator=(ProjectionC const&) = default;
+  /// Parameters are always copied; null makes an undefined projection.
+  ProjectionC(const wchar_t* name, double modificationTime, std::uint32_t status,
+              const ProjectionParamC* parameters);
+  /// From storage.
+  ProjectionC(const ObjectIdC& id, const wchar_t* name, double modificationTime,
+              std::uint32_t status, const ProjectionParamC* parameters);
+  ProjectionC(const ProjectionC&) = default;
+  ProjectionC& operator=(const ProjectionC&) = default;
   ~ProjectionC() override;
 
-  wchar_t const* getName() const { return name_.wcstr(); }
-  void setName(wchar_t const* name) { setText(name_, name); }
+  const wchar_t* getName() const { return name_.wcstr(); }
+  void setName(const wchar_t* name) { setText(name_, name); }
   double getModificationTime() const { return modificationTime_; }
   void setModificationTime(double time) { set(modificationTime_, time); }
   std::uint32_t getStatus() const { return status_; }
   void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
   ProjectionKindT getProjectionKind() const { return parameters_.get()->getKind(); }
-  // The projection's own.
+  /// The projection's own.
   ProjectionParamC* getProjectionParameters() const { return parameters_.get(); }
-  void setProjectionParameters(ProjectionParamC const* parameters);
+  void setProjectionParameters(const ProjectionParamC* parameters);
 
 private:
   WStringC<MAX_NAME_LENGTH> name_;
@@ -87,7 +87,7 @@ public:
       : MaskFilterC(positiveMask, negativeMask) {}
 
   using MaskFilterC::meets_condition;
-  bool meets_condition(ProjectionC const* projection) const override;
+  bool meets_condition(const ProjectionC* projection) const override;
 };
 
 }  // namespace ODM

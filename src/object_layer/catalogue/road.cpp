@@ -2,8 +2,8 @@
 
 namespace ODM {
 
-RoadStationingC::RoadStationingC(ObjectIdC const& id, d_RefC<FeatureC> const& centerline,
-                                 d_RefC<FeatureC> const& polyline, std::uint32_t segmentNum,
+RoadStationingC::RoadStationingC(const ObjectIdC& id, const d_RefC<FeatureC>& centerline,
+                                 const d_RefC<FeatureC>& polyline, std::uint32_t segmentNum,
                                  std::uint16_t stationScopeId, std::int32_t stationFrom,
                                  std::int32_t stationTo)
     : centerline_(centerline),
@@ -21,7 +21,7 @@ void RoadStationingC::listParts(PartsC& parts) {
   parts.add(centerline_, polyline_);
 }
 
-RoadStationEquationC::RoadStationEquationC(ObjectIdC const& id, d_RefC<FeatureC> const& centerline,
+RoadStationEquationC::RoadStationEquationC(const ObjectIdC& id, const d_RefC<FeatureC>& centerline,
                                            std::uint16_t stationScopeId, std::int32_t stationBack,
                                            std::int32_t stationAhead)
     : centerline_(centerline),
@@ -37,7 +37,7 @@ void RoadStationEquationC::listParts(PartsC& parts) {
   parts.add(centerline_);
 }
 
-RoadSuperElevationC::RoadSuperElevationC(ObjectIdC const& id, d_RefC<FeatureC> const& feature,
+RoadSuperElevationC::RoadSuperElevationC(const ObjectIdC& id, const d_RefC<FeatureC>& feature,
                                          double station, double superElevation, double shiftRight,
                                          double shiftHeight)
     : feature_(feature),
@@ -54,7 +54,7 @@ void RoadSuperElevationC::listParts(PartsC& parts) {
   parts.add(feature_);
 }
 
-RoadPathStationC::RoadPathStationC(ObjectIdC const& id, d_RefC<FeatureC> const& feature,
+RoadPathStationC::RoadPathStationC(const ObjectIdC& id, const d_RefC<FeatureC>& feature,
                                    std::uint32_t pathIndex, double startStation, double endStation)
     : feature_(feature),
       pathIndex_(pathIndex),

@@ -6,22 +6,22 @@
 
 namespace ODM {
 
-// Which stations of a centreline a piece of a polyline covers.
+/// Which stations of a centreline a piece of a polyline covers.
 class RoadStationingC : public PersistentC<RoadStationingC> {
 public:
   RoadStationingC() = default;
-  // From storage.
-  RoadStationingC(ObjectIdC const& id, d_RefC<FeatureC> const& centerline,
-                  d_RefC<FeatureC> const& polyline, std::uint32_t segmentNum,
+  /// From storage.
+  RoadStationingC(const ObjectIdC& id, const d_RefC<FeatureC>& centerline,
+                  const d_RefC<FeatureC>& polyline, std::uint32_t segmentNum,
                   std::uint16_t stationScopeId, std::int32_t stationFrom, std::int32_t stationTo);
-  RoadStationingC(RoadStationingC const&) = default;
-  RoadStationingC& operator=(RoadStationingC const&) = default;
+  RoadStationingC(const RoadStationingC&) = default;
+  RoadStationingC& operator=(const RoadStationingC&) = default;
   ~RoadStationingC() override;
 
-  d_RefC<FeatureC> const& getCenterline() const { return centerline_; }
-  void setCenterline(d_RefC<FeatureC> const& feature) { setReference(centerline_, feature); }
-  d_RefC<FeatureC> const& getPolyline() const { return polyline_; }
-  void setPolyline(d_RefC<FeatureC> const& feature) { setReference(polyline_, feature); }
+  const d_RefC<FeatureC>& getCenterline() const { return centerline_; }
+  void setCenterline(const d_RefC<FeatureC>& feature) { setReference(centerline_, feature); }
+  const d_RefC<FeatureC>& getPolyline() const { return polyline_; }
+  void setPolyline(const d_RefC<FeatureC>& feature) { setReference(polyline_, feature); }
   std::uint32_t getSegmentNum() const { return segmentNum_; }
   void setSegmentNum(std::uint32_t number) { set(segmentNum_, number); }
   std::uint16_t getStationScopeId() const { return stationScopeId_; }
@@ -42,20 +42,20 @@ private:
   std::int32_t stationTo_ = 0;
 };
 
-// Where the stations of a centreline jump.
+/// Where the stations of a centreline jump.
 class RoadStationEquationC : public PersistentC<RoadStationEquationC> {
 public:
   RoadStationEquationC() = default;
-  // From storage.
-  RoadStationEquationC(ObjectIdC const& id, d_RefC<FeatureC> const& centerline,
+  /// From storage.
+  RoadStationEquationC(const ObjectIdC& id, const d_RefC<FeatureC>& centerline,
                        std::uint16_t stationScopeId, std::int32_t stationBack,
                        std::int32_t stationAhead);
-  RoadStationEquationC(RoadStationEquationC const&) = default;
-  RoadStationEquationC& operator=(RoadStationEquationC const&) = default;
+  RoadStationEquationC(const RoadStationEquationC&) = default;
+  RoadStationEquationC& operator=(const RoadStationEquationC&) = default;
   ~RoadStationEquationC() override;
 
-  d_RefC<FeatureC> const& getCenterline() const { return centerline_; }
-  void setCenterline(d_RefC<FeatureC> const& feature) { setReference(centerline_, feature); }
+  const d_RefC<FeatureC>& getCenterline() const { return centerline_; }
+  void setCenterline(const d_RefC<FeatureC>& feature) { setReference(centerline_, feature); }
   std::uint16_t getStationScopeId() const { return stationScopeId_; }
   void setStationScopeId(std::uint16_t id) { set(stationScopeId_, id); }
   std::int32_t getStationBack() const { return stationBack_; }
@@ -72,19 +72,19 @@ private:
   std::int32_t stationAhead_ = 0;
 };
 
-// How far the road tilts and shifts at a station.
+/// How far the road tilts and shifts at a station.
 class RoadSuperElevationC : public PersistentC<RoadSuperElevationC> {
 public:
   RoadSuperElevationC() = default;
-  // From storage.
-  RoadSuperElevationC(ObjectIdC const& id, d_RefC<FeatureC> const& feature, double station,
+  /// From storage.
+  RoadSuperElevationC(const ObjectIdC& id, const d_RefC<FeatureC>& feature, double station,
                       double superElevation, double shiftRight, double shiftHeight);
-  RoadSuperElevationC(RoadSuperElevationC const&) = default;
-  RoadSuperElevationC& operator=(RoadSuperElevationC const&) = default;
+  RoadSuperElevationC(const RoadSuperElevationC&) = default;
+  RoadSuperElevationC& operator=(const RoadSuperElevationC&) = default;
   ~RoadSuperElevationC() override;
 
-  d_RefC<FeatureC> const& getFeature() const { return feature_; }
-  void setFeature(d_RefC<FeatureC> const& feature) { setReference(feature_, feature); }
+  const d_RefC<FeatureC>& getFeature() const { return feature_; }
+  void setFeature(const d_RefC<FeatureC>& feature) { setReference(feature_, feature); }
   double getStation() const { return station_; }
   void setStation(double station) { set(station_, station); }
   double getSuperElevation() const { return superElevation_; }
@@ -104,19 +104,19 @@ private:
   double shiftHeight_ = 0;
 };
 
-// The stations at which a path of a feature begins and ends.
+/// The stations at which a path of a feature begins and ends.
 class RoadPathStationC : public PersistentC<RoadPathStationC> {
 public:
   RoadPathStationC() = default;
-  // From storage.
-  RoadPathStationC(ObjectIdC const& id, d_RefC<FeatureC> const& feature, std::uint32_t pathIndex,
+  /// From storage.
+  RoadPathStationC(const ObjectIdC& id, const d_RefC<FeatureC>& feature, std::uint32_t pathIndex,
                    double startStation, double endStation);
-  RoadPathStationC(RoadPathStationC const&) = default;
-  RoadPathStationC& operator=(RoadPathStationC const&) = default;
+  RoadPathStationC(const RoadPathStationC&) = default;
+  RoadPathStationC& operator=(const RoadPathStationC&) = default;
   ~RoadPathStationC() override;
 
-  d_RefC<FeatureC> const& getFeature() const { return feature_; }
-  void setFeature(d_RefC<FeatureC> const& feature) { setReference(feature_, feature); }
+  const d_RefC<FeatureC>& getFeature() const { return feature_; }
+  void setFeature(const d_RefC<FeatureC>& feature) { setReference(feature_, feature); }
   std::uint32_t getPathIndex() const { return pathIndex_; }
   void setPathIndex(std::uint32_t index) { set(pathIndex_, index); }
   double getStartStation() const { return startStation_; }

@@ -7,8 +7,8 @@
 
 namespace ODM {
 
-TransformationC::TransformationC(wchar_t const* name, double modificationTime, std::uint32_t status,
-                                 TransformationParamC const* parameters)
+TransformationC::TransformationC(const wchar_t* name, double modificationTime, std::uint32_t status,
+                                 const TransformationParamC* parameters)
     : name_(checkedText<MAX_NAME_LENGTH>(name)),
       modificationTime_(modificationTime),
       status_(status),
@@ -16,8 +16,8 @@ TransformationC::TransformationC(wchar_t const* name, double modificationTime, s
   checkParameters(parameters);
 }
 
-TransformationC::TransformationC(ObjectIdC const& id, wchar_t const* name, double modificationTime,
-                                 std::uint32_t status, TransformationParamC const* parameters)
+TransformationC::TransformationC(const ObjectIdC& id, const wchar_t* name, double modificationTime,
+                                 std::uint32_t status, const TransformationParamC* parameters)
     : name_(checkedText<MAX_NAME_LENGTH>(name)),
       modificationTime_(modificationTime),
       status_(status),
@@ -27,9 +27,9 @@ TransformationC::TransformationC(ObjectIdC const& id, wchar_t const* name, doubl
 
 TransformationC::~TransformationC() = default;
 
-void TransformationC::checkParameters(TransformationParamC const* parameters) const {
-  auto const* const hybrid = dynamic_cast<Hybrid3dTrfParamC const*>(parameters);
-  if (hybrid == nullptr) {
+void TransformationC::checkParameters(const TransformationParamC* parameters) const {
+  const auto* const hybrid = dynamic_cast<const Hybrid3dTrfParamC*>(parameters);
+  if (!hybrid) {
     return;
   }
   checkDatabase(hybrid->height);
@@ -39,13 +39,13 @@ void TransformationC::checkParameters(TransformationParamC const* parameters) co
   }
 }
 
-void TransformationC::setTransformationParameters(TransformationParamC const* parameters) {
+void TransformationC::setTransformationParameters(const TransformationParamC* parameters) {
   checkParameters(parameters);
   mark_modified();
   parameters_.set(parameters);
 }
 
-ControlPointPairSetC const& TransformationC::getControlPointPairSet() const {
+const ControlPointPairSetC& TransformationC::getControlPointPairSet() const {
   return controlPointPairs_.get(this);
 }
 
@@ -55,11 +55,11 @@ void TransformationC::listParts(PartsC& parts) {
   }
 }
 
-bool TrfStatusFilterC::meets_condition(TransformationC const* transformation) const {
+bool TrfStatusFilterC::meets_condition(const TransformationC* transformation) const {
   return hasAll(requiredObject(transformation).getStatus());
 }
 
-bool TrfKindFilterC::meets_condition(TransformationC const* transformation) const {
+bool TrfKindFilterC::meets_condition(const TransformationC* transformation) const {
   const TransformationKindT kind = requiredObject(transformation).getTransformationKind();
   return (std::find(kinds_.begin(), kinds_.end(), kind) != kinds_.end()) != exclusionMode_;
 }

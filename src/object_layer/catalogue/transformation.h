@@ -37,16 +37,16 @@ class Approx1dTrfParamC : public TransformationParamOfC<Approx1dTrfParamC, CVT::
 public:
   Approx1dTrfParamC() { values.HeightKind = 2; }
 };
-// One transformation for the location, another one for the height. The record numbers in `values`
-// are the storage's; here the references count.
+/// One transformation for the location, another one for the height. The record numbers in `values`
+/// are the storage's; here the references count.
 class Hybrid3dTrfParamC : public TransformationParamOfC<Hybrid3dTrfParamC, CVT::Hybrid3dTrfT> {
 public:
   Hybrid3dTrfParamC() { values.HeightKind = 2; }
 
-  d_RefC<TransformationC> const& getLocationTransformation() const { return location; }
-  void setLocationTransformation(d_RefC<TransformationC> const& t) { location = t; }
-  d_RefC<TransformationC> const& getHeightTransformation() const { return height; }
-  void setHeightTransformation(d_RefC<TransformationC> const& t) { height = t; }
+  const d_RefC<TransformationC>& getLocationTransformation() const { return location; }
+  void setLocationTransformation(const d_RefC<TransformationC>& t) { location = t; }
+  const d_RefC<TransformationC>& getHeightTransformation() const { return height; }
+  void setHeightTransformation(const d_RefC<TransformationC>& t) { height = t; }
 
   d_RefC<TransformationC> location;
   d_RefC<TransformationC> height;
@@ -62,34 +62,34 @@ public:
   static constexpr std::uint32_t MAX_NAME_LENGTH = 32;
 
   TransformationC() = default;
-  // Parameters are always copied; null makes an undefined transformation. 20015 when the two parts
-  // of a hybrid transformation are in different databases.
-  TransformationC(wchar_t const* name, double modificationTime, std::uint32_t status,
-                  TransformationParamC const* parameters);
-  // From storage.
-  TransformationC(ObjectIdC const& id, wchar_t const* name, double modificationTime,
-                  std::uint32_t status, TransformationParamC const* parameters);
-  TransformationC(TransformationC const&) = default;
-  TransformationC& operator=(TransformationC const&) = default;
+  /// Parameters are always copied; null makes an undefined transformation. 20015 when the two parts
+  /// of a hybrid transformation are in different databases.
+  TransformationC(const wchar_t* name, double modificationTime, std::uint32_t status,
+                  const TransformationParamC* parameters);
+  /// From storage.
+  TransformationC(const ObjectIdC& id, const wchar_t* name, double modificationTime,
+                  std::uint32_t status, const TransformationParamC* parameters);
+  TransformationC(const TransformationC&) = default;
+  TransformationC& operator=(const TransformationC&) = default;
   ~TransformationC() override;
 
-  wchar_t const* getName() const { return name_.wcstr(); }
-  void setName(wchar_t const* name) { setText(name_, name); }
+  const wchar_t* getName() const { return name_.wcstr(); }
+  void setName(const wchar_t* name) { setText(name_, name); }
   double getModificationTime() const { return modificationTime_; }
   void setModificationTime(double time) { set(modificationTime_, time); }
   std::uint32_t getStatus() const { return status_; }
   void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
   TransformationKindT getTransformationKind() const { return parameters_.get()->getKind(); }
-  // The transformation's own.
+  /// The transformation's own.
   TransformationParamC* getTransformationParameters() const { return parameters_.get(); }
-  // 20015 for a hybrid transformation with a part in another database.
-  void setTransformationParameters(TransformationParamC const* parameters);
-  ControlPointPairSetC const& getControlPointPairSet() const;
+  /// 20015 for a hybrid transformation with a part in another database.
+  void setTransformationParameters(const TransformationParamC* parameters);
+  const ControlPointPairSetC& getControlPointPairSet() const;
 
   void listParts(PartsC& parts) override;
 
 private:
-  void checkParameters(TransformationParamC const* parameters) const;
+  void checkParameters(const TransformationParamC* parameters) const;
 
   WStringC<MAX_NAME_LENGTH> name_;
   double modificationTime_ = 0;
@@ -104,7 +104,7 @@ public:
       : MaskFilterC(positiveMask, negativeMask) {}
 
   using MaskFilterC::meets_condition;
-  bool meets_condition(TransformationC const* transformation) const override;
+  bool meets_condition(const TransformationC* transformation) const override;
 };
 
 class TrfKindFilterC : public KindOfFilterC<TrfKindFilterC, TransformationC, 502> {
@@ -114,7 +114,7 @@ public:
       : kinds_{kind}, exclusionMode_(exclusionMode) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(TransformationC const* transformation) const override;
+  bool meets_condition(const TransformationC* transformation) const override;
 
   void appendTransformationKind(TransformationKindT kind) { kinds_.push_back(kind); }
   void clearTransformationKinds() { kinds_.clear(); }
@@ -122,7 +122,7 @@ public:
   TransformationKindT getTransformationKindAt(std::uint32_t index) const {
     return valueAt(kinds_, index);
   }
-  // All kinds but these.
+  /// All kinds but these.
   bool getExclusionMode() const { return exclusionMode_; }
   void setExclusionMode(bool flag) { exclusionMode_ = flag; }
 

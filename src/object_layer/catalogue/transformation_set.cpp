@@ -2,7 +2,7 @@
 
 namespace ODM {
 
-TransformationSetC::TransformationSetC(KindT kind, wchar_t const* name, std::uint32_t status,
+TransformationSetC::TransformationSetC(KindT kind, const wchar_t* name, std::uint32_t status,
                                        GeodeticDatumKindT targetDatum, double modificationTime,
                                        ResidualDistributionKindT residualDistributionKind)
     : kind_(kind),
@@ -12,8 +12,8 @@ TransformationSetC::TransformationSetC(KindT kind, wchar_t const* name, std::uin
       targetDatum_(targetDatum),
       residualDistributionKind_(residualDistributionKind) {}
 
-TransformationSetC::TransformationSetC(ObjectIdC const& id, KindT kind,
-                                       ComponentsT const& components, wchar_t const* name,
+TransformationSetC::TransformationSetC(const ObjectIdC& id, KindT kind,
+                                       const ComponentsT& components, const wchar_t* name,
                                        std::uint32_t status, GeodeticDatumKindT targetDatum,
                                        double modificationTime,
                                        ResidualDistributionKindT residualDistributionKind)

@@ -13,7 +13,7 @@ public:
   using GeodeticDatumKindT = CoordinateReferenceSystemC::GeodeticDatumKindT;
   static constexpr std::uint32_t MAX_NAME_LENGTH = 32;
 
-  // What a set is made of; each may be null.
+  /// What a set is made of; each may be null.
   struct ComponentsT {
     d_RefC<EllipsoidC> referenceEllipsoid;
     d_RefC<GeoidModelC> geoidModel;
@@ -25,21 +25,21 @@ public:
   };
 
   TransformationSetC() = default;
-  TransformationSetC(KindT kind, wchar_t const* name, std::uint32_t status,
+  TransformationSetC(KindT kind, const wchar_t* name, std::uint32_t status,
                      GeodeticDatumKindT targetDatum, double modificationTime,
                      ResidualDistributionKindT residualDistributionKind);
-  // From storage.
-  TransformationSetC(ObjectIdC const& id, KindT kind, ComponentsT const& components,
-                     wchar_t const* name, std::uint32_t status, GeodeticDatumKindT targetDatum,
+  /// From storage.
+  TransformationSetC(const ObjectIdC& id, KindT kind, const ComponentsT& components,
+                     const wchar_t* name, std::uint32_t status, GeodeticDatumKindT targetDatum,
                      double modificationTime, ResidualDistributionKindT residualDistributionKind);
-  TransformationSetC(TransformationSetC const&) = default;
-  TransformationSetC& operator=(TransformationSetC const&) = default;
+  TransformationSetC(const TransformationSetC&) = default;
+  TransformationSetC& operator=(const TransformationSetC&) = default;
   ~TransformationSetC() override;
 
   KindT getKind() const { return kind_; }
   void setKind(KindT kind) { set(kind_, kind); }
-  wchar_t const* getName() const { return name_.wcstr(); }
-  void setName(wchar_t const* name) { setText(name_, name); }
+  const wchar_t* getName() const { return name_.wcstr(); }
+  void setName(const wchar_t* name) { setText(name_, name); }
   double getModificationTime() const { return modificationTime_; }
   void setModificationTime(double time) { set(modificationTime_, time); }
   std::uint32_t getStatus() const { return status_; }
@@ -53,32 +53,32 @@ public:
     set(residualDistributionKind_, kind);
   }
 
-  d_RefC<EllipsoidC> const& getReferenceEllipsoid() const { return parts_.referenceEllipsoid; }
-  void setReferenceEllipsoid(d_RefC<EllipsoidC> const& ellipsoid) {
+  const d_RefC<EllipsoidC>& getReferenceEllipsoid() const { return parts_.referenceEllipsoid; }
+  void setReferenceEllipsoid(const d_RefC<EllipsoidC>& ellipsoid) {
     setReference(parts_.referenceEllipsoid, ellipsoid);
   }
-  d_RefC<GeoidModelC> const& getGeoidModel() const { return parts_.geoidModel; }
-  void setGeoidModel(d_RefC<GeoidModelC> const& m) { setReference(parts_.geoidModel, m); }
-  d_RefC<LOCGModelC> const& getLOCGModel() const { return parts_.locgModel; }
-  void setLOCGModel(d_RefC<LOCGModelC> const& model) { setReference(parts_.locgModel, model); }
-  d_RefC<ProjectionC> const& getProjection() const { return parts_.projection; }
-  void setProjection(d_RefC<ProjectionC> const& p) { setReference(parts_.projection, p); }
-  d_RefC<TransformationC> const& getDatumTransformation() const {
+  const d_RefC<GeoidModelC>& getGeoidModel() const { return parts_.geoidModel; }
+  void setGeoidModel(const d_RefC<GeoidModelC>& m) { setReference(parts_.geoidModel, m); }
+  const d_RefC<LOCGModelC>& getLOCGModel() const { return parts_.locgModel; }
+  void setLOCGModel(const d_RefC<LOCGModelC>& model) { setReference(parts_.locgModel, model); }
+  const d_RefC<ProjectionC>& getProjection() const { return parts_.projection; }
+  void setProjection(const d_RefC<ProjectionC>& p) { setReference(parts_.projection, p); }
+  const d_RefC<TransformationC>& getDatumTransformation() const {
     return parts_.datumTransformation;
   }
-  void setDatumTransformation(d_RefC<TransformationC> const& transformation) {
+  void setDatumTransformation(const d_RefC<TransformationC>& transformation) {
     setReference(parts_.datumTransformation, transformation);
   }
-  d_RefC<TransformationC> const& getProjectedTransformation() const {
+  const d_RefC<TransformationC>& getProjectedTransformation() const {
     return parts_.projectedTransformation;
   }
-  void setProjectedTransformation(d_RefC<TransformationC> const& transformation) {
+  void setProjectedTransformation(const d_RefC<TransformationC>& transformation) {
     setReference(parts_.projectedTransformation, transformation);
   }
-  d_RefC<TransformationC> const& getLocalTransformation() const {
+  const d_RefC<TransformationC>& getLocalTransformation() const {
     return parts_.localTransformation;
   }
-  void setLocalTransformation(d_RefC<TransformationC> const& transformation) {
+  void setLocalTransformation(const d_RefC<TransformationC>& transformation) {
     setReference(parts_.localTransformation, transformation);
   }
 

@@ -45,7 +45,7 @@
 
 namespace ODM {
 
-// What the library knows of a persistent class without its declaration.
+/// What the library knows of a persistent class without its declaration.
 template <class T>
 struct ClassTraits;
 
@@ -54,7 +54,7 @@ struct ClassTraits;
   template <>                                                \
   struct ClassTraits<CLASS> {                                \
     static constexpr DomainClassIDEnumT id = ID;             \
-    static constexpr char const* name = #CLASS;              \
+    static constexpr const char* name = #CLASS;              \
     static constexpr std::int32_t sortCriteria = CRITERIA;   \
     static constexpr std::int32_t filterBase = FILTERS;      \
   };

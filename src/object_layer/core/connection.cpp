@@ -10,7 +10,7 @@
 
 namespace ODM {
 
-char const* defaultStorageFactoryName = "Varok_Mosda4";
+const char* defaultStorageFactoryName = "Varok_Mosda4";
 
 namespace {
 
@@ -45,13 +45,13 @@ void StorageFactoryRegistryC::cleanUp() {
   registry().reset();
 }
 
-bool StorageFactoryRegistryC::registerFactory(std::string const& name,
+bool StorageFactoryRegistryC::registerFactory(const std::string& name,
                                               AbstractStorageFactoryI* factory) {
   const std::lock_guard lock(guard_);
-  return !name.empty() && factory != nullptr && factories_.emplace(name, factory).second;
+  return !name.empty() && factory && factories_.emplace(name, factory).second;
 }
 
-bool StorageFactoryRegistryC::unregisterFactory(std::string const& name) {
+bool StorageFactoryRegistryC::unregisterFactory(const std::string& name) {
   bool isEmpty = false;
   {
     const std::lock_guard lock(guard_);
@@ -64,7 +64,7 @@ bool StorageFactoryRegistryC::unregisterFactory(std::string const& name) {
   return true;
 }
 
-AbstractStorageFactoryI* StorageFactoryRegistryC::findFactory(std::string const& name) const {
+AbstractStorageFactoryI* StorageFactoryRegistryC::findFactory(const std::string& name) const {
   const ObjectLayerLock wait(getStorageFactoryMutex());
   const std::lock_guard lock(guard_);
   const auto found = factories_.find(name);
@@ -78,10 +78,10 @@ API::BaseC* FileInfoC::GetApiBase() const {
 }
 
 ConnectionC::~ConnectionC() {
-  if (database_ != nullptr) {
+  if (database_) {
     database_->detachConnection();
   }
-  if (storage_ != nullptr) {
+  if (storage_) {
     try {
       storage_->setNumRectObjectsPerQuadTreeNode(0, false);
     } catch (...) {  // it goes in any case
@@ -94,7 +94,7 @@ API::BaseC* ConnectionC::GetApiBase() const {
 }
 
 StorageI& ConnectionC::storage() const {
-  if (storage_ == nullptr) {
+  if (!storage_) {
     raise(20038);
   }
   return *storage_;
@@ -107,22 +107,22 @@ StorageI& ConnectionC::connected() const {
   return *storage_;
 }
 
-bool ConnectionC::selectStorageType(char const* factoryName) {
-  const bool isGiven = factoryName != nullptr && *factoryName != 0;
+bool ConnectionC::selectStorageType(const char* factoryName) {
+  const bool isGiven = factoryName && *factoryName != 0;
   factory_ = StorageFactoryRegistryC::instance()->findFactory(isGiven ? factoryName
                                                                       : defaultStorageFactoryName);
   return factory_ != nullptr;
 }
 
-void ConnectionC::connect(char const* address) {
-  if (factory_ == nullptr) {
+void ConnectionC::connect(const char* address) {
+  if (!factory_) {
     raise(20032);
   }
-  if (storage_ != nullptr) {
+  if (storage_) {
     raise(20035);
   }
   std::unique_ptr<StorageI> storage(factory_->createStorage());
-  if (storage == nullptr) {
+  if (!storage) {
     raise(20032);
   }
   storage->connect(address);
@@ -130,17 +130,17 @@ void ConnectionC::connect(char const* address) {
 }
 
 void ConnectionC::disconnect() {
-  if (storage_ == nullptr) {
+  if (!storage_) {
     return;
   }
-  if (database_ != nullptr) {
+  if (database_) {
     database_->dropStorage();
   }
   storage_->disconnect();
   storage_ = nullptr;
 }
 
-char const* ConnectionC::getAddress() const {
+const char* ConnectionC::getAddress() const {
   return isConnected() ? storage_->getAddress() : nullptr;
 }
 
@@ -149,27 +149,27 @@ void ConnectionC::getStorageVersion(std::uint32_t& version) {
 }
 
 void ConnectionC::produceUniqueDatabaseName(char* buffer) {
-  if (buffer == nullptr) {
+  if (!buffer) {
     raise(20003);
   }
   connected().produceUniqueDatabaseName(buffer);
 }
 
-void ConnectionC::copyCodelist(char const* targetDatabase, char const* targetDirectory,
-                               char const* sourceDatabase, char const* sourceDirectory) {
-  if (targetDatabase == nullptr || sourceDatabase == nullptr) {
+void ConnectionC::copyCodelist(const char* targetDatabase, const char* targetDirectory,
+                               const char* sourceDatabase, const char* sourceDirectory) {
+  if (!targetDatabase || !sourceDatabase) {
     raise(20003);
   }
   connected().copyCodelist(targetDatabase, targetDirectory, sourceDatabase, sourceDirectory);
 }
 
-void ConnectionC::createDatabase(char const* name) {
+void ConnectionC::createDatabase(const char* name) {
   connected().createDatabase(name);
 }
-void ConnectionC::removeDatabase(char const* name) {
+void ConnectionC::removeDatabase(const char* name) {
   connected().removeDatabase(name);
 }
-bool ConnectionC::isDatabaseOpen(char const* name) {
+bool ConnectionC::isDatabaseOpen(const char* name) {
   return connected().isDatabaseOpen(name);
 }
 
@@ -185,17 +185,17 @@ void ConnectionC::forceDatabaseInfoRefresh(bool flag) {
   storage().forceDatabaseInfoRefresh(flag);
 }
 
-std::uint32_t ConnectionC::getSize(char const* name) {
+std::uint32_t ConnectionC::getSize(const char* name) {
   StorageI& storage = connected();
   return storage.isDatabaseOpen(name) ? storage.getSizeOfOpenDatabase(name)
                                       : storage.getSizeOfClosedDatabase(name);
 }
 
-std::uint32_t ConnectionC::getSizeOfLocalCodelist(char const* name) {
+std::uint32_t ConnectionC::getSizeOfLocalCodelist(const char* name) {
   return connected().getSizeOfLocalCodelist(name);
 }
 
-bool ConnectionC::isEmpty(char const* name) {
+bool ConnectionC::isEmpty(const char* name) {
   connected();
   ConnectionC temporary;  // the walk through the files is a state of its storage
   temporary.factory_ = factory_;
@@ -209,15 +209,15 @@ bool ConnectionC::isEmpty(char const* name) {
          !storage.queryDatabaseFile(name, file, true);
 }
 
-char const* ConnectionC::getGlobalTrafoSetName() {
+const char* ConnectionC::getGlobalTrafoSetName() {
   return storage().getGlobalTrafoSetName();
 }
 
-void ConnectionC::compactDatabase(DatabaseInfoC const* database, char const* directory) {
+void ConnectionC::compactDatabase(const DatabaseInfoC* database, const char* directory) {
   storage().compactDatabase(database, directory);
 }
 
-void ConnectionC::compactGlobalTrafoSet(char const* directory) {
+void ConnectionC::compactGlobalTrafoSet(const char* directory) {
   storage().compactGlobalTrafoSet(directory);
 }
 

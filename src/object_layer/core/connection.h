@@ -15,66 +15,66 @@ namespace ODM {
 
 class d_DatabaseC;
 
-// The name of the storage that connections use unless they are told another one.
-extern char const* defaultStorageFactoryName;
+/// The name of the storage that connections use unless they are told another one.
+extern const char* defaultStorageFactoryName;
 
-// OOMosdaC::init calls it: the storage behind the default name registers its factory there.
+/// OOMosdaC::init calls it: the storage behind the default name registers its factory there.
 void setStorageStarter(void (*starter)());
 void startStorage();
 
 class StorageFactoryRegistryC {
 public:
-  // Made on first use, gone with the last factory.
+  /// Made on first use, gone with the last factory.
   static std::shared_ptr<StorageFactoryRegistryC> instance();
   static bool exists();
   static void cleanUp();
 
-  // False for an empty name, for null and for a name that is taken. Factories stay their owners'.
-  bool registerFactory(std::string const& name, AbstractStorageFactoryI* factory);
-  bool unregisterFactory(std::string const& name);
-  AbstractStorageFactoryI* findFactory(std::string const& name) const;  // null when there is none
+  /// False for an empty name, for null and for a name that is taken. Factories stay their owners'.
+  bool registerFactory(const std::string& name, AbstractStorageFactoryI* factory);
+  bool unregisterFactory(const std::string& name);
+  AbstractStorageFactoryI* findFactory(const std::string& name) const;  // null when there is none
 
 private:
   mutable std::mutex guard_;
   std::map<std::string, AbstractStorageFactoryI*> factories_;
 };
 
-// Owns the storage and lends it to one database. Operations that need it raise 20038 without one.
+/// Owns the storage and lends it to one database. Operations that need it raise 20038 without one.
 class ConnectionC : public API::ImplObjectC {
 public:
   ConnectionC() = default;
-  ConnectionC(ConnectionC const&) = delete;
-  ConnectionC& operator=(ConnectionC const&) = delete;
-  // Closes the database that uses it.
+  ConnectionC(const ConnectionC&) = delete;
+  ConnectionC& operator=(const ConnectionC&) = delete;
+  /// Closes the database that uses it.
   ~ConnectionC() override;
   API::BaseC* GetApiBase() const override;
 
-  // Null or empty for the default storage. False, and none is selected, for an unknown name.
-  bool selectStorageType(char const* factoryName);
-  void connect(char const* address);
+  /// Null or empty for the default storage. False, and none is selected, for an unknown name.
+  bool selectStorageType(const char* factoryName);
+  void connect(const char* address);
   void disconnect();
-  bool isConnected() const { return storage_ != nullptr && storage_->isConnected(); }
-  char const* getAddress() const;  // null when not connected
+  bool isConnected() const { return storage_ && storage_->isConnected(); }
+  const char* getAddress() const;  // null when not connected
 
   void getStorageVersion(std::uint32_t& version);
   void produceUniqueDatabaseName(char* buffer);
-  void copyCodelist(char const* targetDatabase, char const* targetDirectory,
-                    char const* sourceDatabase, char const* sourceDirectory);
-  void createDatabase(char const* name);
-  void removeDatabase(char const* name);
-  bool isDatabaseOpen(char const* name);
+  void copyCodelist(const char* targetDatabase, const char* targetDirectory,
+                    const char* sourceDatabase, const char* sourceDirectory);
+  void createDatabase(const char* name);
+  void removeDatabase(const char* name);
+  bool isDatabaseOpen(const char* name);
   bool getFirstDatabaseInfo(DatabaseInfoC* info);
   bool getNextDatabaseInfo(DatabaseInfoC* info);
   void forceDatabaseInfoRefresh(bool flag);
-  std::uint32_t getSize(char const* name);
-  std::uint32_t getSizeOfLocalCodelist(char const* name);
-  // Whether the closed database has at most one file.
-  bool isEmpty(char const* name);
-  char const* getGlobalTrafoSetName();
-  void compactDatabase(DatabaseInfoC const* database, char const* directory);
-  void compactGlobalTrafoSet(char const* directory);
+  std::uint32_t getSize(const char* name);
+  std::uint32_t getSizeOfLocalCodelist(const char* name);
+  /// Whether the closed database has at most one file.
+  bool isEmpty(const char* name);
+  const char* getGlobalTrafoSetName();
+  void compactDatabase(const DatabaseInfoC* database, const char* directory);
+  void compactGlobalTrafoSet(const char* directory);
   void setNumRectObjectsPerQuadTreeNode(std::uint32_t count);
-  // Satellite measurements are read with the standard function from now on, and not written.
+  /// Satellite measurements are read with the standard function from now on, and not written.
   void activateStdMDBConnection();
 
   StorageI* getStorage() const { return storage_.get(); }

@@ -26,18 +26,18 @@ API::BaseC* DatabaseEventC::GetApiBase() const {
   return apiHandle(*this, HandleRole::databaseEvent);
 }
 
-d_DatabaseC::d_DatabaseC(char const* name) : name_(name != nullptr ? name : "") {
+d_DatabaseC::d_DatabaseC(const char* name) : name_(name ? name : "") {
   own_ = DatabaseRegistryC::instance()->registerDatabase(this, name_);
 }
 
-d_DatabaseC& d_DatabaseC::operator=(d_DatabaseC const& other) {
+d_DatabaseC& d_DatabaseC::operator=(const d_DatabaseC& other) {
   if (this == &other || other.getRegistryHandle() == own_) {  // the other one's second name is ours
     return *this;
   }
   std::string name = other.name_;
   std::vector<DatabaseObserverI*> observers = other.observers_;
   dropStorage();
-  if (connection_ != nullptr) {
+  if (connection_) {
     connection_->releaseDatabase();
     connection_ = nullptr;
   }
@@ -50,7 +50,7 @@ d_DatabaseC& d_DatabaseC::operator=(d_DatabaseC const& other) {
 d_DatabaseC::~d_DatabaseC() {
   dropStorage();
   notifyDestroyed();
-  if (connection_ != nullptr) {
+  if (connection_) {
     connection_->releaseDatabase();
   }
   own_.getEntry()->setState(DatabaseRegistryEntryC::destroyed);
@@ -70,29 +70,29 @@ void d_DatabaseC::getOOLayerVersion(std::uint32_t& version) {
 }
 
 void d_DatabaseC::useConnection(ConnectionC* connection) {
-  if (connection == nullptr) {
+  if (!connection) {
     raise(20033);
   }
   if (connection->isAlreadyUsedByDatabase()) {
     raise(20034);
   }
   dropStorage();  // it is the former connection's, and goes with it
-  if (connection_ != nullptr) {
+  if (connection_) {
     connection_->releaseDatabase();
   }
   connection->useByDatabase(this);
   connection_ = connection;
 }
 
-void d_DatabaseC::open(char const* name, AccessStatusEnumT access) {
-  StorageI* const storage = connection_ != nullptr ? connection_->getStorage() : nullptr;
-  if (storage == nullptr) {
+void d_DatabaseC::open(const char* name, AccessStatusEnumT access) {
+  StorageI* const storage = connection_ ? connection_->getStorage() : nullptr;
+  if (!storage) {
     raise(20038);
   }
   other_.release();
   storage_ = storage;
   storage->openDatabase(name, access, own_);
-  const auto text = [](char const* given) { return std::string(given != nullptr ? given : ""); };
+  const auto text = [](const char* given) { return std::string(given ? given : ""); };
   own_.getEntry()->setOpen(text(storage->getAddress()) + '/' + text(storage->getDatabaseName()));
 }
 
@@ -109,7 +109,7 @@ void d_DatabaseC::close() {
 
 void d_DatabaseC::dropStorage() noexcept {
   other_.release();
-  if (storage_ != nullptr) {
+  if (storage_) {
     try {
       storage_->closeDatabase();
     } catch (...) {  // it goes in any case
@@ -128,19 +128,19 @@ StorageI* d_DatabaseC::getStorage() const {
   if (other_.isNull()) {
     return storage_;
   }
-  d_DatabaseC const* const other = other_.getDatabase();
-  return other != nullptr ? other->storage_ : nullptr;
+  const d_DatabaseC* const other = other_.getDatabase();
+  return other ? other->storage_ : nullptr;
 }
 
 StorageI& d_DatabaseC::openStorage() const {
   StorageI* const storage = getStorage();
-  if (storage == nullptr) {
+  if (!storage) {
     raise(20038);
   }
   return *storage;
 }
 
-DatabaseRegistryHandleC const& d_DatabaseC::getRegistryHandle() const {
+const DatabaseRegistryHandleC& d_DatabaseC::getRegistryHandle() const {
   return other_.isNull() ? own_ : other_;
 }
 
@@ -152,36 +152,36 @@ std::uint32_t d_DatabaseC::getSize() const {
   return openStorage().getSize();
 }
 
-std::uint32_t d_DatabaseC::getSizeOfTransformationSet(d_Ref_AnyC const& transformationSet) const {
+std::uint32_t d_DatabaseC::getSizeOfTransformationSet(const d_Ref_AnyC& transformationSet) const {
   return openStorage().getSizeOfTransformationSet(transformationSet);
 }
 
-void d_DatabaseC::setSpecificParameter(char const* name, wchar_t const* value) {
+void d_DatabaseC::setSpecificParameter(const char* name, const wchar_t* value) {
   openStorage().setSpecificParameter(name, value);
 }
 
-wchar_t const* d_DatabaseC::getSpecificParameter(char const* name) const {
+const wchar_t* d_DatabaseC::getSpecificParameter(const char* name) const {
   return openStorage().getSpecificParameter(name);
 }
 
-d_Ref_AnyC d_DatabaseC::lookup_object(char const* name) const {
+d_Ref_AnyC d_DatabaseC::lookup_object(const char* name) const {
   return d_Ref_AnyC(openStorage().lookupRegisteredObject(name));
 }
 
 GPSMeasDataContainerC* d_DatabaseC::createGPSMeasDataContainer(
-    SDI::GPSMeasDataImplC const* data) const {
+    const SDI::GPSMeasDataImplC* data) const {
   return openStorage().createGPSMeasDataContainer(data);
 }
 
-void d_DatabaseC::set_object_name(d_Ref_AnyC const&, char const*) {
+void d_DatabaseC::set_object_name(const d_Ref_AnyC&, const char*) {
   raise(20001);
 }
 
-char const* d_DatabaseC::getDBName() const {
+const char* d_DatabaseC::getDBName() const {
   StorageI* const storage = getStorage();
   try {
-    return storage != nullptr ? storage->getDatabaseName() : nullptr;
-  } catch (DbErrorC const&) {
+    return storage ? storage->getDatabaseName() : nullptr;
+  } catch (const DbErrorC&) {
     return nullptr;
   }
 }
@@ -189,8 +189,8 @@ char const* d_DatabaseC::getDBName() const {
 AccessStatusEnumT d_DatabaseC::getAccessStatus() const {
   StorageI* const storage = getStorage();
   try {
-    return storage != nullptr ? storage->getAccessStatus() : AccessStatusEnumT{AS_Not_Open};
-  } catch (DbErrorC const&) {
+    return storage ? storage->getAccessStatus() : AccessStatusEnumT{AS_Not_Open};
+  } catch (const DbErrorC&) {
     return AS_Not_Open;
   }
 }
@@ -198,7 +198,7 @@ AccessStatusEnumT d_DatabaseC::getAccessStatus() const {
 // ---- Observers
 
 bool d_DatabaseC::addObserver(DatabaseObserverI* observer) {
-  if (observer == nullptr) {
+  if (!observer) {
     return false;
   }
   const ObjectLayerLock lock(getTransactionMutex());
@@ -220,14 +220,14 @@ bool d_DatabaseC::removeObserver(DatabaseObserverI* observer) {
 }
 
 bool d_DatabaseC::getObserver(std::uint32_t index, DatabaseObserverI** observer) const {
-  if (observer == nullptr || index >= observers_.size()) {
+  if (!observer || index >= observers_.size()) {
     return false;
   }
   *observer = observers_[index];
   return true;
 }
 
-void d_DatabaseC::tell(DatabaseObserverI* observer, DatabaseEventC const& event) const noexcept {
+void d_DatabaseC::tell(DatabaseObserverI* observer, const DatabaseEventC& event) const noexcept {
   if (std::find(observers_.begin(), observers_.end(), observer) == observers_.end()) {
     return;
   }

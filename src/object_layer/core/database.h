@@ -16,7 +16,7 @@ class ConnectionC;
 class GPSMeasDataContainerC;
 class StorageI;
 
-// What a storage tells about a database that need not be open.
+/// What a storage tells about a database that need not be open.
 class DatabaseInfoC : public API::ImplObjectC {
 public:
   API::BaseC* GetApiBase() const override;
@@ -35,50 +35,50 @@ public:
 
 class d_DatabaseC : public API::ImplObjectC {
 public:
-  explicit d_DatabaseC(char const* name = "");
-  d_DatabaseC(d_DatabaseC const&) = delete;
-  // Closes this database; it becomes a second name for the other one, as long as that lives.
-  d_DatabaseC& operator=(d_DatabaseC const& other);
-  // Closes the database and tells its observers.
+  explicit d_DatabaseC(const char* name = "");
+  d_DatabaseC(const d_DatabaseC&) = delete;
+  /// Closes this database; it becomes a second name for the other one, as long as that lives.
+  d_DatabaseC& operator=(const d_DatabaseC& other);
+  /// Closes the database and tells its observers.
   ~d_DatabaseC() override;
   API::BaseC* GetApiBase() const override;
 
   static void getOOLayerVersion(std::uint32_t& version);
 
-  // Closes the database first. 20033 for null, 20034 for a connection that serves a database
-  // already.
+  /// Closes the database first. 20033 for null, 20034 for a connection that serves a database
+  /// already.
   void useConnection(ConnectionC* connection);
-  void open(char const* name, AccessStatusEnumT access);
-  // These raise 20038 when the database is not open.
+  void open(const char* name, AccessStatusEnumT access);
+  /// These raise 20038 when the database is not open.
   void close();
   void flushOutWriteBuffersToFiles();
   std::uint32_t getSize() const;
-  std::uint32_t getSizeOfTransformationSet(d_Ref_AnyC const& transformationSet) const;
-  void setSpecificParameter(char const* name, wchar_t const* value);
-  wchar_t const* getSpecificParameter(char const* name) const;
-  d_Ref_AnyC lookup_object(char const* name) const;  // "JOB" is the job's record
-  // The caller owns it. The data may be null.
-  GPSMeasDataContainerC* createGPSMeasDataContainer(SDI::GPSMeasDataImplC const* data) const;
+  std::uint32_t getSizeOfTransformationSet(const d_Ref_AnyC& transformationSet) const;
+  void setSpecificParameter(const char* name, const wchar_t* value);
+  const wchar_t* getSpecificParameter(const char* name) const;
+  d_Ref_AnyC lookup_object(const char* name) const;  // "JOB" is the job's record
+  /// The caller owns it. The data may be null.
+  GPSMeasDataContainerC* createGPSMeasDataContainer(const SDI::GPSMeasDataImplC* data) const;
 
-  [[noreturn]] void set_object_name(d_Ref_AnyC const& reference, char const* name);  // 20001
+  [[noreturn]] void set_object_name(const d_Ref_AnyC& reference, const char* name);  // 20001
 
-  std::string const& getName() const { return name_; }
-  char const* getDBName() const;              // null when it is not open
+  const std::string& getName() const { return name_; }
+  const char* getDBName() const;              // null when it is not open
   AccessStatusEnumT getAccessStatus() const;  // 0 when it is not open
   ConnectionC* getConnection() const { return connection_; }
   StorageI* getStorage() const;  // null when it is not open
-  DatabaseRegistryHandleC const& getRegistryHandle() const;
+  const DatabaseRegistryHandleC& getRegistryHandle() const;
 
-  // The observer stays the caller's. False for null and for one that is registered already.
+  /// The observer stays the caller's. False for null and for one that is registered already.
   bool addObserver(DatabaseObserverI* observer);
   bool removeObserver(DatabaseObserverI* observer);
   std::uint32_t getObserverCount() const { return static_cast<std::uint32_t>(observers_.size()); }
   bool getObserver(std::uint32_t index, DatabaseObserverI** observer) const;
-  std::vector<DatabaseObserverI*> const& getObservers() const { return observers_; }
-  // Not when the observer has left meanwhile. What it throws is ignored.
-  void tell(DatabaseObserverI* observer, DatabaseEventC const& event) const noexcept;
+  const std::vector<DatabaseObserverI*>& getObservers() const { return observers_; }
+  /// Not when the observer has left meanwhile. What it throws is ignored.
+  void tell(DatabaseObserverI* observer, const DatabaseEventC& event) const noexcept;
 
-  // The connection's: it ends, or only its storage does.
+  /// The connection's: it ends, or only its storage does.
   void detachConnection() noexcept;
   void dropStorage() noexcept;
 

@@ -9,14 +9,14 @@ namespace ODM {
 class d_DatabaseC;
 class d_ObjectC;
 
-// Owns nothing: what it points to is valid during the notification only.
+/// Owns nothing: what it points to is valid during the notification only.
 class DatabaseEventC : public API::ImplObjectC {
 public:
   DatabaseEventC() = default;
   DatabaseEventC(DatabaseEventTypes::EventKindT eventKind, std::uint32_t eventFlags,
                  d_DatabaseC* eventDatabase, DomainClassIDEnumT eventClassId,
                  std::uint32_t eventUniqueId, d_ObjectC* eventObject,
-                 d_ObjectC* eventOriginalObject, TransactionInfoC const* info)
+                 d_ObjectC* eventOriginalObject, const TransactionInfoC* info)
       : kind(eventKind),
         flags(eventFlags),
         database(eventDatabase),
@@ -34,7 +34,7 @@ public:
   std::uint32_t uniqueId = 0;
   d_ObjectC* object = nullptr;          // created or modified
   d_ObjectC* originalObject = nullptr;  // as it was before, when an image was taken
-  TransactionInfoC const* transactionInfo = nullptr;
+  const TransactionInfoC* transactionInfo = nullptr;
 };
 
 }  // namespace ODM

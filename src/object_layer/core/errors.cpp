@@ -12,7 +12,7 @@ namespace {
 
 struct Description {
   std::uint32_t kind;
-  char const* text;
+  const char* text;
 };
 
 constexpr Description descriptions[] = {
@@ -128,8 +128,8 @@ constexpr Description descriptions[] = {
 };
 
 template <class Error>
-[[noreturn]] void throwAs(std::uint32_t kind, char const* text, char const* function,
-                          char const* file, std::uint32_t line) {
+[[noreturn]] void throwAs(std::uint32_t kind, const char* text, const char* function,
+                          const char* file, std::uint32_t line) {
   Error error(kind);
   error.appendToErrorString(text, function, file, line);
   throw error;
@@ -141,8 +141,8 @@ DbErrorC::DbErrorC() : DbErrorC(0) {}
 DbErrorC::DbErrorC(std::uint32_t kind) {
   set_kind(kind);
 }
-DbErrorC::DbErrorC(DbErrorC const&) = default;
-DbErrorC& DbErrorC::operator=(DbErrorC const&) = default;
+DbErrorC::DbErrorC(const DbErrorC&) = default;
+DbErrorC& DbErrorC::operator=(const DbErrorC&) = default;
 DbErrorC::~DbErrorC() = default;
 SystemErrorC::~SystemErrorC() = default;
 LogicalErrorC::~LogicalErrorC() = default;
@@ -151,12 +151,12 @@ ConstraintErrorC::~ConstraintErrorC() = default;
 
 void DbErrorC::set_kind(std::uint32_t kind) {
   kind_ = kind;
-  char const* const description = findDescription(kind);
-  message_ = description != nullptr ? description : "";
+  const char* const description = findDescription(kind);
+  message_ = description ? description : "";
 }
 
-char const* DbErrorC::findDescription(std::uint32_t kind) {
-  for (Description const& description : descriptions) {
+const char* DbErrorC::findDescription(std::uint32_t kind) {
+  for (const Description& description : descriptions) {
     if (description.kind == kind) {
       return description.text;
     }
@@ -164,8 +164,8 @@ char const* DbErrorC::findDescription(std::uint32_t kind) {
   return nullptr;
 }
 
-DbErrorC& DbErrorC::operator<<(char const* text) {
-  if (text != nullptr) {
+DbErrorC& DbErrorC::operator<<(const char* text) {
+  if (text) {
     message_ += text;
   }
   return *this;
@@ -176,7 +176,7 @@ DbErrorC& DbErrorC::operator<<(std::string text) {
   return *this;
 }
 
-DbErrorC& DbErrorC::operator<<(DbErrorC const& other) {
+DbErrorC& DbErrorC::operator<<(const DbErrorC& other) {
   message_ += other.message_;
   return *this;
 }
@@ -208,9 +208,9 @@ DbErrorC& DbErrorC::operator<<(double number) {
   return *this << text;
 }
 
-void DbErrorC::appendToErrorString(char const* text, char const* function, char const* file,
+void DbErrorC::appendToErrorString(const char* text, const char* function, const char* file,
                                    std::uint32_t line) {
-  const auto isGiven = [](char const* part) { return part != nullptr && *part != 0; };
+  const auto isGiven = [](const char* part) { return part && *part != 0; };
   if (isGiven(function) && std::strcmp(function, "<unknown function>") != 0) {
     *this << "\nFunction: " << function;
   }
@@ -222,13 +222,13 @@ void DbErrorC::appendToErrorString(char const* text, char const* function, char 
   }
 }
 
-void DbErrorC::appendToErrorString(std::string const& text, char const* function, char const* file,
+void DbErrorC::appendToErrorString(const std::string& text, const char* function, const char* file,
                                    std::uint32_t line) {
   appendToErrorString(text.c_str(), function, file, line);
 }
 
-void DbErrorC::throwSpecializedError(std::uint32_t kind, char const* text, char const* function,
-                                     char const* file, std::uint32_t line) {
+void DbErrorC::throwSpecializedError(std::uint32_t kind, const char* text, const char* function,
+                                     const char* file, std::uint32_t line) {
   if (kind < 20000) {
     throwAs<SystemErrorC>(kind, text, function, file, line);
   }
@@ -238,12 +238,12 @@ void DbErrorC::throwSpecializedError(std::uint32_t kind, char const* text, char 
   throwAs<LogicalErrorC>(kind, text, function, file, line);
 }
 
-void DbErrorC::throwSpecializedError(std::uint32_t kind, std::string const& text,
-                                     char const* function, char const* file, std::uint32_t line) {
+void DbErrorC::throwSpecializedError(std::uint32_t kind, const std::string& text,
+                                     const char* function, const char* file, std::uint32_t line) {
   throwSpecializedError(kind, text.c_str(), function, file, line);
 }
 
-void raise(int kind, char const* file, std::uint32_t line) {
+void raise(int kind, const char* file, std::uint32_t line) {
   DbErrorC::throwSpecializedError(static_cast<std::uint32_t>(kind), "", "", file, line);
 }
 

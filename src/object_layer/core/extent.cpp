@@ -9,15 +9,18 @@
 namespace ODM {
 
 OpeningC::OpeningC(DatabaseRegistryHandleC database) : database_(std::move(database)) {
-  if (!database_.isNull())
+  if (!database_.isNull()) {
     number_ = database_.getEntry()->getOpenings();
+  }
 }
 
 void OpeningC::check() const {
-  if (database_.isNull())
+  if (database_.isNull()) {
     return;
-  if (!database_.isOpen() || database_.getEntry()->getOpenings() != number_)
+  }
+  if (!database_.isOpen() || database_.getEntry()->getOpenings() != number_) {
     raise(20039);
+  }
 }
 
 void IteratorImplForEmptySetC::advance() {
@@ -30,14 +33,15 @@ void IteratorImplForEmptySetC::getElement(d_Ref_AnyC&) const {
   raise(30001);
 }
 
-d_Iterator_Ref_BaseC::d_Iterator_Ref_BaseC(d_Iterator_Ref_BaseC const& other)
+d_Iterator_Ref_BaseC::d_Iterator_Ref_BaseC(const d_Iterator_Ref_BaseC& other)
     : API::ImplObjectC(other) {
   d_Iterator_Ref_BaseC::operator=(other);
 }
 
-d_Iterator_Ref_BaseC& d_Iterator_Ref_BaseC::operator=(d_Iterator_Ref_BaseC const& other) {
-  if (this == &other)
+d_Iterator_Ref_BaseC& d_Iterator_Ref_BaseC::operator=(const d_Iterator_Ref_BaseC& other) {
+  if (this == &other) {
     return *this;
+  }
   checkCopySource(other);
   setIteratorImpl(other.iterator_->clone(), other.opening_);
   return *this;
@@ -48,21 +52,24 @@ void d_Iterator_Ref_BaseC::setIteratorImpl(IteratorImplI* iterator, OpeningC ope
   opening_ = std::move(opening);
 }
 
-void d_Iterator_Ref_BaseC::checkCopySource(d_Iterator_Ref_BaseC const& source) {
-  if (source.iterator_ == nullptr)
+void d_Iterator_Ref_BaseC::checkCopySource(const d_Iterator_Ref_BaseC& source) {
+  if (!source.iterator_) {
     raise(20003);
+  }
   source.opening_.check();
 }
 
 void d_Iterator_Ref_BaseC::checkImpl() const {
-  if (iterator_ == nullptr)
+  if (!iterator_) {
     raise(20009);
+  }
   opening_.check();
 }
 
 void d_Iterator_Ref_BaseC::checkNotExhausted() const {
-  if (!not_done())
+  if (!not_done()) {
     raise(20010);
+  }
 }
 
 void d_Iterator_Ref_BaseC::reset(bool fromEnd) {
@@ -98,33 +105,38 @@ void d_Iterator_Ref_BaseC::currentElement(d_Ref_AnyC& reference) const {
 
 d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEnumT classId)
     : flag_(flag), classId_(classId) {
-  if (database == nullptr)
+  if (!database) {
     raise(20003);
+  }
   const ObjectLayerLock lock(getTransactionMutex());
   StorageI* storage = database->getStorage();
-  if (storage == nullptr)
+  if (!storage) {
     raise(20038);
+  }
   opening_ = OpeningC(database->getRegistryHandle());
   const auto giveBack = [storage](ClassMapperI* mapper) { storage->releaseClassMapper(mapper); };
   const std::unique_ptr<ClassMapperI, decltype(giveBack)> mapper(storage->getClassMapper(classId),
                                                                  giveBack);
-  if (mapper == nullptr)
+  if (!mapper) {
     raise(10003);
+  }
   extent_.reset(mapper->createExtentImpl());
-  if (extent_ == nullptr)
+  if (!extent_) {
     raise(20008);
+  }
 }
 
-d_Extent_BaseC::d_Extent_BaseC(d_Extent_BaseC const& other)
+d_Extent_BaseC::d_Extent_BaseC(const d_Extent_BaseC& other)
     : API::ImplObjectC(other),
       opening_(other.opening_),
       flag_(other.flag_),
       classId_(other.classId_),
       extent_(other.storageExtent().clone()) {}
 
-d_Extent_BaseC& d_Extent_BaseC::operator=(d_Extent_BaseC const& other) {
-  if (this == &other)
+d_Extent_BaseC& d_Extent_BaseC::operator=(const d_Extent_BaseC& other) {
+  if (this == &other) {
     return *this;
+  }
   extent_.reset(other.storageExtent().clone());
   opening_ = other.opening_;
   flag_ = other.flag_;
@@ -132,8 +144,9 @@ d_Extent_BaseC& d_Extent_BaseC::operator=(d_Extent_BaseC const& other) {
 }
 
 ExtentImplI& d_Extent_BaseC::storageExtent() const {
-  if (extent_ == nullptr)
+  if (!extent_) {
     raise(20003);
+  }
   opening_.check();
   return *extent_;
 }
@@ -148,7 +161,7 @@ bool d_Extent_BaseC::is_empty() const {
   return storageExtent().isEmpty();
 }
 
-void d_Extent_BaseC::setupAny(AnySortCriterionC const* criterion,
+void d_Extent_BaseC::setupAny(const AnySortCriterionC* criterion,
                               d_Iterator_Ref_BaseC& iterator) const {
   const ObjectLayerLock lock(getTransactionMutex());
   IteratorImplI* result = nullptr;
@@ -156,7 +169,7 @@ void d_Extent_BaseC::setupAny(AnySortCriterionC const* criterion,
   iterator.setIteratorImpl(result, opening_);
 }
 
-void d_Extent_BaseC::selectAny(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+void d_Extent_BaseC::selectAny(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                                d_Iterator_Ref_BaseC& iterator, DbAbortTesterI* tester) const {
   const ObjectLayerLock lock(getTransactionMutex());
   IteratorImplI* result = nullptr;
@@ -164,48 +177,51 @@ void d_Extent_BaseC::selectAny(AnyFilterC const* filter, AnySortCriterionC const
   iterator.setIteratorImpl(result, opening_);
 }
 
-d_Ref_AnyC d_Extent_BaseC::selectAnyElement(AnyFilterC const* filter,
-                                            AnySortCriterionC const* criterion,
+d_Ref_AnyC d_Extent_BaseC::selectAnyElement(const AnyFilterC* filter,
+                                            const AnySortCriterionC* criterion,
                                             DbAbortTesterI* tester) const {
   const ObjectLayerLock lock(getTransactionMutex());
   return storageExtent().selectElement(filter, criterion, tester);
 }
 
-bool d_Extent_BaseC::existsAnyElement(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+bool d_Extent_BaseC::existsAnyElement(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                                       DbAbortTesterI* tester) const {
   const ObjectLayerLock lock(getTransactionMutex());
   return storageExtent().existsElement(filter, criterion, tester);
 }
 
-std::uint32_t d_Extent_BaseC::countAny(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+std::uint32_t d_Extent_BaseC::countAny(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                                        DbAbortTesterI* tester) const {
   const ObjectLayerLock lock(getTransactionMutex());
   return storageExtent().count(filter, criterion, tester);
 }
 
-bool d_Extent_BaseC::findAny(d_Iterator_Ref_BaseC& iterator, d_ObjectC const& key,
-                             AnySortCriterionC const* first, CompareTypeEnumT comparison,
-                             AnySortCriterionC const* second) const {
+bool d_Extent_BaseC::findAny(d_Iterator_Ref_BaseC& iterator, const d_ObjectC& key,
+                             const AnySortCriterionC* first, CompareTypeEnumT comparison,
+                             const AnySortCriterionC* second) const {
   const ObjectLayerLock lock(getTransactionMutex());
-  if (first == nullptr)
+  if (!first) {
     raise(20003);
+  }
   iterator.checkImpl();
   ExtentImplI& extent = storageExtent();
   std::unique_ptr<IteratorImplI> moved(iterator.getIteratorImpl()->clone());
-  if (!extent.find(moved.get(), &key, first, comparison))
+  if (!extent.find(moved.get(), &key, first, comparison)) {
     return false;
+  }
 
-  const bool refine =
-      second != nullptr && (second->getSortCriterion() != first->getSortCriterion() ||
-                            second->getSortOrder() != first->getSortOrder());
+  const bool refine = second && (second->getSortCriterion() != first->getSortCriterion() ||
+                                 second->getSortOrder() != first->getSortOrder());
   if (refine) {
     d_Ref_AnyC element;
     moved->getElement(element);
-    d_ObjectC const* found = element.resolve();
-    if (found == nullptr || !found->getObjectId().hasClassId(classId_))
+    const d_ObjectC* found = element.resolve();
+    if (!found || !found->getObjectId().hasClassId(classId_)) {
       return false;
-    if (!extent.find(moved.get(), found, second, CT_Same_Object))
+    }
+    if (!extent.find(moved.get(), found, second, CT_Same_Object)) {
       return false;
+    }
   }
   iterator.setIteratorImpl(moved.release(), opening_);
   return true;
@@ -216,8 +232,9 @@ d_ObjectC::ObjectIdC d_Extent_BaseC::idFor(std::uint32_t uniqueId) const {
 }
 
 d_DatabaseC* ResultSet_BaseC::getOwnerDatabase() const {
-  if (owner_ == nullptr || !owner_->getObjectId().isStored())
+  if (!owner_ || !owner_->getObjectId().isStored()) {
     return nullptr;
+  }
   return owner_->getObjectId().getDatabase().getDatabase();
 }
 

@@ -15,22 +15,22 @@ namespace ODM {
 
 class d_DatabaseC;
 
-// The time from the opening of a database to its end. Extents and iterators read through the open
-// files, so they are not used any longer.
+/// The time from the opening of a database to its end. Extents and iterators read through the open
+/// files, so they are not used any longer.
 class OpeningC {
 public:
   OpeningC() = default;  // no database: never ends
   explicit OpeningC(DatabaseRegistryHandleC database);
 
   void check() const;  // 20039 after the end
-  DatabaseRegistryHandleC const& getDatabase() const { return database_; }
+  const DatabaseRegistryHandleC& getDatabase() const { return database_; }
 
 private:
   DatabaseRegistryHandleC database_;
   std::uint32_t number_ = 0;
 };
 
-// Has no elements and can't be moved.
+/// Has no elements and can't be moved.
 class IteratorImplForEmptySetC : public IteratorImplI {
 public:
   IteratorImplI* clone() const override { return new IteratorImplForEmptySetC; }
@@ -41,28 +41,28 @@ public:
   void getElement(d_Ref_AnyC& reference) const override;
 };
 
-// 20009 without a storage iterator, which only a query gives; 20010 for a step from no element.
+/// 20009 without a storage iterator, which only a query gives; 20010 for a step from no element.
 class d_Iterator_Ref_BaseC : public API::ImplObjectC {
 public:
   d_Iterator_Ref_BaseC() = default;
-  // 20003 for a source without storage iterator.
-  d_Iterator_Ref_BaseC(d_Iterator_Ref_BaseC const& other);
-  virtual d_Iterator_Ref_BaseC& operator=(d_Iterator_Ref_BaseC const& other);
+  /// 20003 for a source without storage iterator.
+  d_Iterator_Ref_BaseC(const d_Iterator_Ref_BaseC& other);
+  virtual d_Iterator_Ref_BaseC& operator=(const d_Iterator_Ref_BaseC& other);
 
   virtual void reset(bool fromEnd = false);
   virtual bool not_done() const;
   virtual void advance();
   virtual void stepBack();
 
-  // Owns it from now on.
+  /// Owns it from now on.
   void setIteratorImpl(IteratorImplI* iterator, OpeningC opening = {});
   IteratorImplI* getIteratorImpl() const { return iterator_.get(); }
   void checkImpl() const;
 
 protected:
   void checkNotExhausted() const;
-  static void checkCopySource(d_Iterator_Ref_BaseC const& source);
-  // The current element; its class is not tested.
+  static void checkCopySource(const d_Iterator_Ref_BaseC& source);
+  /// The current element; its class is not tested.
   void currentElement(d_Ref_AnyC& reference) const;
 
 private:
@@ -82,7 +82,7 @@ public:
     currentElement(element);
     return element;
   }
-  // Hands out the current element and moves on. False, with the reference untouched, at the end.
+  /// Hands out the current element and moves on. False, with the reference untouched, at the end.
   bool next(d_RefC<T>& element) {
     if (!not_done()) {
       return false;
@@ -93,31 +93,32 @@ public:
   }
 };
 
-// Queries wait for the transaction of another task. A filter, a criterion and a tester may be null.
+/// Queries wait for the transaction of another task. A filter, a criterion and a tester may be
+/// null.
 class d_Extent_BaseC : public API::ImplObjectC {
 public:
-  // 20003 without database, 20038 when it is not open, 10003 and 20008 for a class that the storage
-  // does not know, or has no extent for. The flag means nothing.
+  /// 20003 without database, 20038 when it is not open, 10003 and 20008 for a class that the
+  /// storage does not know, or has no extent for. The flag means nothing.
   d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEnumT classId);
-  d_Extent_BaseC(d_Extent_BaseC const& other);
-  d_Extent_BaseC& operator=(d_Extent_BaseC const& other);
+  d_Extent_BaseC(const d_Extent_BaseC& other);
+  d_Extent_BaseC& operator=(const d_Extent_BaseC& other);
 
   std::uint32_t cardinality() const;
   bool is_empty() const;
   d_DatabaseC* getDatabase() const { return opening_.getDatabase().getDatabase(); }
 
 protected:
-  void setupAny(AnySortCriterionC const* criterion, d_Iterator_Ref_BaseC& iterator) const;
-  void selectAny(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+  void setupAny(const AnySortCriterionC* criterion, d_Iterator_Ref_BaseC& iterator) const;
+  void selectAny(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                  d_Iterator_Ref_BaseC& iterator, DbAbortTesterI* tester) const;
-  d_Ref_AnyC selectAnyElement(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+  d_Ref_AnyC selectAnyElement(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                               DbAbortTesterI* tester) const;
-  bool existsAnyElement(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+  bool existsAnyElement(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                         DbAbortTesterI* tester) const;
-  std::uint32_t countAny(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+  std::uint32_t countAny(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                          DbAbortTesterI* tester) const;
-  bool findAny(d_Iterator_Ref_BaseC& iterator, d_ObjectC const& key, AnySortCriterionC const* first,
-               CompareTypeEnumT comparison, AnySortCriterionC const* second) const;
+  bool findAny(d_Iterator_Ref_BaseC& iterator, const d_ObjectC& key, const AnySortCriterionC* first,
+               CompareTypeEnumT comparison, const AnySortCriterionC* second) const;
   d_ObjectC::ObjectIdC idFor(std::uint32_t uniqueId) const;
 
 private:
@@ -138,54 +139,54 @@ public:
     return apiHandle(*this, HandleRole::extent, ClassTraits<T>::id);
   }
 
-  void setup_iterator(SortCriterionC<T> const* criterion, d_IteratorC<T>& iterator) const {
+  void setup_iterator(const SortCriterionC<T>* criterion, d_IteratorC<T>& iterator) const {
     setupAny(criterion, iterator);
   }
-  void select(FilterC<T> const* filter, SortCriterionC<T> const* criterion,
+  void select(const FilterC<T>* filter, const SortCriterionC<T>* criterion,
               d_IteratorC<T>& iterator, DbAbortTesterI* tester = nullptr) const {
     selectAny(filter, criterion, iterator, tester);
   }
-  // Null when nothing matches.
-  d_RefC<T> select_element(FilterC<T> const* filter, SortCriterionC<T> const* criterion = nullptr,
+  /// Null when nothing matches.
+  d_RefC<T> select_element(const FilterC<T>* filter, const SortCriterionC<T>* criterion = nullptr,
                            DbAbortTesterI* tester = nullptr) const {
     return d_RefC<T>(selectAnyElement(filter, criterion, tester));
   }
-  bool exists_element(FilterC<T> const* filter, SortCriterionC<T> const* criterion = nullptr,
+  bool exists_element(const FilterC<T>* filter, const SortCriterionC<T>* criterion = nullptr,
                       DbAbortTesterI* tester = nullptr) const {
     return existsAnyElement(filter, criterion, tester);
   }
-  std::uint32_t count(FilterC<T> const* filter, SortCriterionC<T> const* criterion = nullptr,
+  std::uint32_t count(const FilterC<T>* filter, const SortCriterionC<T>* criterion = nullptr,
                       DbAbortTesterI* tester = nullptr) const {
     return countAny(filter, criterion, tester);
   }
-  // Moves the iterator to the first element that compares to the key under the first criterion,
-  // located through the second one, if given. When there is none, the iterator stays.
-  bool find(d_IteratorC<T>& iterator, T const& key, SortCriterionC<T> const* first,
-            CompareTypeEnumT comparison, SortCriterionC<T> const* second = nullptr) const {
+  /// Moves the iterator to the first element that compares to the key under the first criterion,
+  /// located through the second one, if given. When there is none, the iterator stays.
+  bool find(d_IteratorC<T>& iterator, const T& key, const SortCriterionC<T>* first,
+            CompareTypeEnumT comparison, const SortCriterionC<T>* second = nullptr) const {
     return findAny(iterator, key, first, comparison, second);
   }
-  // Nothing is read: the object need not exist.
+  /// Nothing is read: the object need not exist.
   d_RefC<T> create_ref_for_unique_id(std::uint32_t uniqueId) const {
     return d_RefC<T>(d_Ref_AnyC(idFor(uniqueId)));
   }
 };
 
-// The children of an object, as a query. It belongs to that object and stays with it.
+/// The children of an object, as a query. It belongs to that object and stays with it.
 class ResultSet_BaseC : public API::ImplObjectC {
 public:
-  ResultSet_BaseC(ResultSet_BaseC const&) = delete;
-  ResultSet_BaseC& operator=(ResultSet_BaseC const&) { return *this; }
+  ResultSet_BaseC(const ResultSet_BaseC&) = delete;
+  ResultSet_BaseC& operator=(const ResultSet_BaseC&) { return *this; }
 
-  // Null as long as the owner is not stored: it has no children then.
+  /// Null as long as the owner is not stored: it has no children then.
   d_DatabaseC* getOwnerDatabase() const;
-  d_ObjectC const* getOwner() const { return owner_; }
-  void setOwner(d_ObjectC const* owner) { owner_ = owner; }
+  const d_ObjectC* getOwner() const { return owner_; }
+  void setOwner(const d_ObjectC* owner) { owner_ = owner; }
 
 protected:
-  explicit ResultSet_BaseC(d_ObjectC const* owner) : owner_(owner) {}
+  explicit ResultSet_BaseC(const d_ObjectC* owner) : owner_(owner) {}
 
 private:
-  d_ObjectC const* owner_;
+  const d_ObjectC* owner_;
 };
 
 }  // namespace ODM

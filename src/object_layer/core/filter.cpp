@@ -6,21 +6,24 @@
 
 namespace ODM {
 
-void AnyFilterC::checkObjectClass(d_ObjectC const* object, DomainClassIDEnumT classId) {
-  if (object == nullptr)
+void AnyFilterC::checkObjectClass(const d_ObjectC* object, DomainClassIDEnumT classId) {
+  if (!object) {
     raise(20003);
-  if (!object->getObjectId().hasClassId(classId))
+  }
+  if (!object->getObjectId().hasClassId(classId)) {
     raise(20005);
+  }
 }
 
 // The destructor runs when a filter can't be copied: the object is complete by then.
-AnyFilterListC::AnyFilterListC(AnyFilterListC const& other) : AnyFilterListC(other.owns_) {
+AnyFilterListC::AnyFilterListC(const AnyFilterListC& other) : AnyFilterListC(other.owns_) {
   take(other);
 }
 
-AnyFilterListC& AnyFilterListC::operator=(AnyFilterListC const& other) {
-  if (this == &other)
+AnyFilterListC& AnyFilterListC::operator=(const AnyFilterListC& other) {
+  if (this == &other) {
     return *this;
+  }
   AnyFilterListC copy(other);
   std::swap(filters_, copy.filters_);
   std::swap(owns_, copy.owns_);
@@ -29,31 +32,36 @@ AnyFilterListC& AnyFilterListC::operator=(AnyFilterListC const& other) {
 }
 
 AnyFilterListC::~AnyFilterListC() {
-  if (!owns_)
+  if (!owns_) {
     return;
-  for (AnyFilterC* filter : filters_)
+  }
+  for (AnyFilterC* filter : filters_) {
     delete filter;
+  }
 }
 
 API::BaseC* AnyFilterListC::GetApiBase() const {
   return apiHandle(*this, HandleRole::filterList);
 }
 
-void AnyFilterListC::take(AnyFilterListC const& other) {
-  for (AnyFilterC* filter : other.filters_)
+void AnyFilterListC::take(const AnyFilterListC& other) {
+  for (AnyFilterC* filter : other.filters_) {
     appendFilter(filter);
+  }
 }
 
 void AnyFilterListC::appendFilter(AnyFilterC* filter) {
-  if (filter == nullptr)
+  if (!filter) {
     raise(20014);
+  }
   if (!owns_) {
     filters_.push_back(filter);
     return;
   }
   std::unique_ptr<AnyFilterC> copy(filter->clone());
-  if (copy == nullptr)
+  if (!copy) {
     raise(20014);  // an untyped list
+  }
   filters_.push_back(copy.get());
   copy.release();
 }
@@ -64,29 +72,34 @@ AnyFilterC* AnyFilterListC::getFirstFilter() {
 }
 
 AnyFilterC* AnyFilterListC::getNextFilter() {
-  if (cursor_ == 0 || cursor_ >= filters_.size())
+  if (cursor_ == 0 || cursor_ >= filters_.size()) {
     return nullptr;
+  }
   return filters_[cursor_++];
 }
 
-bool AnyFilterListC::meets_condition(d_ObjectC const* object) const {
-  if (object == nullptr)
+bool AnyFilterListC::meets_condition(const d_ObjectC* object) const {
+  if (!object) {
     raise(20003);
+  }
   return std::all_of(filters_.begin(), filters_.end(),
-                     [&](AnyFilterC const* filter) { return filter->meets_condition(object); });
+                     [&](const AnyFilterC* filter) { return filter->meets_condition(object); });
 }
 
 void appendTyped(AnyFilterListC& list, AnyFilterC* filter, FilterTypeEnumT base) {
-  if (filter == nullptr)
+  if (!filter) {
     raise(20014);
+  }
   if (filter->getFilterType() == base && filter->isFilterList()) {
-    for (AnyFilterC* each : *filter->getFilters())
+    for (AnyFilterC* each : *filter->getFilters()) {
       appendTyped(list, each, base);
+    }
     return;
   }
-  for (AnyFilterC const* present : *list.getFilters()) {
-    if (present->getFilterType() == filter->getFilterType())
+  for (const AnyFilterC* present : *list.getFilters()) {
+    if (present->getFilterType() == filter->getFilterType()) {
       raise(20023);
+    }
   }
   list.appendFilter(filter);
 }

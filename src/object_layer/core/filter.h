@@ -16,18 +16,18 @@ class AnyFilterC : public API::ImplObjectC {
 public:
   using Filters = std::vector<AnyFilterC*>;
 
-  // Null raises 20003, an object of another class than the filter's 20005.
-  virtual bool meets_condition(d_ObjectC const* object) const = 0;
-  // A new copy, which the caller owns; null for an untyped list.
+  /// Null raises 20003, an object of another class than the filter's 20005.
+  virtual bool meets_condition(const d_ObjectC* object) const = 0;
+  /// A new copy, which the caller owns; null for an untyped list.
   virtual AnyFilterC* clone() const = 0;
-  // The filters of a list in their order; null for a single filter.
-  virtual Filters const* getFilters() const { return nullptr; }
+  /// The filters of a list in their order; null for a single filter.
+  virtual const Filters* getFilters() const { return nullptr; }
 
-  // The kind of filter: the base number of its class for a list, a number above it for others.
+  /// The kind of filter: the base number of its class for a list, a number above it for others.
   FilterTypeEnumT getFilterType() const { return filterType_; }
   bool isFilterList() const { return isFilterList_; }
 
-  static void checkObjectClass(d_ObjectC const* object, DomainClassIDEnumT classId);
+  static void checkObjectClass(const d_ObjectC* object, DomainClassIDEnumT classId);
 
 protected:
   explicit AnyFilterC(FilterTypeEnumT filterType, bool isList = false)
@@ -38,53 +38,53 @@ private:
   bool isFilterList_;
 };
 
-// Holds when all of its filters hold; so an empty list admits every object.
+/// Holds when all of its filters hold; so an empty list admits every object.
 class AnyFilterListC : public AnyFilterC {
 public:
-  // An owning list keeps clones, another one the caller's filters.
+  /// An owning list keeps clones, another one the caller's filters.
   explicit AnyFilterListC(bool ownsFilters = false) : AnyFilterC(0, true), owns_(ownsFilters) {}
-  AnyFilterListC(AnyFilterListC const& other);
-  AnyFilterListC& operator=(AnyFilterListC const& other);
+  AnyFilterListC(const AnyFilterListC& other);
+  AnyFilterListC& operator=(const AnyFilterListC& other);
   ~AnyFilterListC() override;
   API::BaseC* GetApiBase() const override;
 
-  bool meets_condition(d_ObjectC const* object) const override;
+  bool meets_condition(const d_ObjectC* object) const override;
   AnyFilterC* clone() const override { return nullptr; }
-  Filters const* getFilters() const override { return &filters_; }
+  const Filters* getFilters() const override { return &filters_; }
 
   bool ownsFilters() const { return owns_; }
   void appendFilter(AnyFilterC* filter);  // 20014 for null
-  // Null at the end, and on a new or copied list until getFirstFilter was called.
+  /// Null at the end, and on a new or copied list until getFirstFilter was called.
   AnyFilterC* getFirstFilter();
   AnyFilterC* getNextFilter();
 
 private:
-  void take(AnyFilterListC const& other);
+  void take(const AnyFilterListC& other);
 
   Filters filters_;
   std::size_t cursor_ = 0;  // the filter that getNextFilter gives; 0 before the first one
   bool owns_;
 };
 
-// A filter for objects of one class.
+/// A filter for objects of one class.
 template <class T>
 class FilterC : public AnyFilterC {
 public:
-  bool meets_condition(d_ObjectC const* object) const override {
+  bool meets_condition(const d_ObjectC* object) const override {
     checkObjectClass(object, ClassTraits<T>::id);
-    return meets_condition(static_cast<T const*>(object));
+    return meets_condition(static_cast<const T*>(object));
   }
-  virtual bool meets_condition(T const* object) const = 0;
+  virtual bool meets_condition(const T* object) const = 0;
   FilterC* clone() const override = 0;
-  // Whether a query with this filter can be sorted by place.
+  /// Whether a query with this filter can be sorted by place.
   virtual bool allowsSpatialSort() const { return false; }
 
 protected:
   using AnyFilterC::AnyFilterC;
 };
 
-// A list of filters for objects of one class; E is the base number of their kinds. It has at most
-// one filter of each kind.
+/// A list of filters for objects of one class; E is the base number of their kinds. It has at most
+/// one filter of each kind.
 template <class T, FilterTypeEnumT E = ClassTraits<T>::filterBase>
 class FilterListC : public FilterC<T> {
 public:
@@ -94,7 +94,7 @@ public:
   }
 
   using FilterC<T>::meets_condition;
-  bool meets_condition(T const* object) const override { return list_.meets_condition(object); }
+  bool meets_condition(const T* object) const override { return list_.meets_condition(object); }
   FilterListC* clone() const override {
     auto copy = std::make_unique<FilterListC>(true);
     for (AnyFilterC* filter : *getFilters()) {
@@ -102,18 +102,18 @@ public:
     }
     return copy.release();
   }
-  AnyFilterC::Filters const* getFilters() const override { return list_.getFilters(); }
+  const AnyFilterC::Filters* getFilters() const override { return list_.getFilters(); }
   bool allowsSpatialSort() const override {
-    for (AnyFilterC const* filter : *getFilters()) {
-      if (static_cast<FilterC<T> const*>(filter)->allowsSpatialSort()) {
+    for (const AnyFilterC* filter : *getFilters()) {
+      if (static_cast<const FilterC<T>*>(filter)->allowsSpatialSort()) {
         return true;
       }
     }
     return false;
   }
 
-  // Takes the filters of another list one by one, up to the first clash. 20014 for null, 20023 for
-  // a second filter of a kind. Returns the first filter.
+  /// Takes the filters of another list one by one, up to the first clash. 20014 for null, 20023 for
+  /// a second filter of a kind. Returns the first filter.
   FilterC<T>* appendFilter(FilterC<T>* filter) {
     appendTyped(list_, filter, E);
     return getFirstFilter();
@@ -125,7 +125,7 @@ private:
   AnyFilterListC list_;
 };
 
-// The rules of a typed list whose filters have kinds above the base number.
+/// The rules of a typed list whose filters have kinds above the base number.
 void appendTyped(AnyFilterListC& list, AnyFilterC* filter, FilterTypeEnumT base);
 
 class AnySortCriterionC : public API::ImplObjectC {
@@ -148,7 +148,7 @@ private:
 template <class T>
 class SortCriterionC : public AnySortCriterionC {
 public:
-  // A criterion that the class does not have becomes 0.
+  /// A criterion that the class does not have becomes 0.
   explicit SortCriterionC(SortorderEnumT order = SO_Ascending, std::uint32_t criterion = 0)
       : AnySortCriterionC(order, static_cast<std::int32_t>(criterion) < ClassTraits<T>::sortCriteria
                                      ? criterion

@@ -20,23 +20,25 @@ template <class Read>
 void readBlob(Read read) {
   try {
     read();
-  } catch (DbErrorC const& error) {
-    if (error.GetKind() == 30006)
+  } catch (const DbErrorC& error) {
+    if (error.GetKind() == 30006) {
       raise(30007);
+    }
     throw;
   }
 }
 
 }  // namespace
 
-GenericResultC::GenericResultC(char const* resultType, std::uint32_t capacity)
-    : resultType_(resultType == nullptr ? "" : resultType), capacity_(capacity) {
-  if (resultType_.size() > longestText)
+GenericResultC::GenericResultC(const char* resultType, std::uint32_t capacity)
+    : resultType_(!resultType ? "" : resultType), capacity_(capacity) {
+  if (resultType_.size() > longestText) {
     raise(20022);
+  }
   measure();
 }
 
-GenericResultC::GenericResultC(GenericResultC const& other)
+GenericResultC::GenericResultC(const GenericResultC& other)
     : API::ImplObjectC(other),
       pairs_(other.pairs_),
       resultType_(other.resultType_),
@@ -44,14 +46,16 @@ GenericResultC::GenericResultC(GenericResultC const& other)
       capacity_(other.capacity_),
       payloadSize_(other.payloadSize_) {}
 
-GenericResultC& GenericResultC::operator=(GenericResultC const& other) {
-  if (this == &other)
+GenericResultC& GenericResultC::operator=(const GenericResultC& other) {
+  if (this == &other) {
     return *this;
+  }
   Pairs pairs = other.pairs_;
   std::string resultType = other.resultType_;
-  modified_ = modified_ && observer_ != nullptr;
-  if (observer_ != nullptr)
+  modified_ = modified_ && observer_;
+  if (observer_) {
     beginChange();
+  }
   pairs_ = std::move(pairs);
   cursor_ = pairs_.end();
   resultType_ = std::move(resultType);
@@ -62,8 +66,9 @@ GenericResultC& GenericResultC::operator=(GenericResultC const& other) {
 }
 
 GenericResultC::~GenericResultC() {
-  if (observer_ == nullptr)
+  if (!observer_) {
     return;
+  }
   try {
     observer_->notify(1, this);
   } catch (...) {  // the result goes in any case
@@ -75,53 +80,63 @@ API::BaseC* GenericResultC::GetApiBase() const {
 }
 
 void GenericResultC::beginChange() {
-  if (modified_)
+  if (modified_) {
     return;
-  if (observer_ != nullptr)
+  }
+  if (observer_) {
     observer_->notify(0, this);
+  }
   modified_ = true;
 }
 
 void GenericResultC::measure() {
   payloadSize_ = static_cast<std::uint32_t>(5 + resultType_.size());
-  for (auto const& [key, value] : pairs_)
+  for (const auto& [key, value] : pairs_) {
     payloadSize_ += getSizeOfPair(key.c_str(), value);
+  }
 }
 
-std::uint32_t GenericResultC::getSizeOfPair(char const* key, VariantC const& value) {
-  const std::size_t length = key == nullptr ? 0 : std::strlen(key);
+std::uint32_t GenericResultC::getSizeOfPair(const char* key, const VariantC& value) {
+  const std::size_t length = !key ? 0 : std::strlen(key);
   return static_cast<std::uint32_t>(2 + length) + value.getPayloadSize();
 }
 
-void GenericResultC::setVariant(char const* key, VariantC const& value) {
-  if (key == nullptr || *key == 0)
+void GenericResultC::setVariant(const char* key, const VariantC& value) {
+  if (!key || *key == 0) {
     raise(20016);
-  if (std::strlen(key) > longestKey)
+  }
+  if (std::strlen(key) > longestKey) {
     raise(20027);
-  if (*key == '_')
+  }
+  if (*key == '_') {
     raise(20017);
+  }
   setVariantIntern(key, value);
 }
 
-void GenericResultC::setVariantIntern(char const* key, VariantC const& value) {
-  if (key == nullptr)
+void GenericResultC::setVariantIntern(const char* key, const VariantC& value) {
+  if (!key) {
     raise(20016);
-  if (std::strlen(key) > longestText)
+  }
+  if (std::strlen(key) > longestText) {
     raise(20022);
+  }
   const auto present = pairs_.find(key);
   const std::uint32_t oldSize = present == pairs_.end() ? 0 : getSizeOfPair(key, present->second);
   const std::uint32_t newSize = getSizeOfPair(key, value);
-  if (std::uint64_t{payloadSize_} + newSize > std::uint64_t{capacity_} + oldSize)
+  if (std::uint64_t{payloadSize_} + newSize > std::uint64_t{capacity_} + oldSize) {
     raise(20020);
-  if (present == pairs_.end() && pairs_.size() == mostPairs)
+  }
+  if (present == pairs_.end() && pairs_.size() == mostPairs) {
     raise(20020);
+  }
   beginChange();
 
   if (value.isReference()) {
-    d_DatabaseC const* database = value.getDatabase().getDatabase();
-    if (database_.getDatabase() == nullptr) {
+    const d_DatabaseC* database = value.getDatabase().getDatabase();
+    if (!database_.getDatabase()) {
       database_ = value.getDatabase();
-    } else if (database != nullptr && database != database_.getDatabase()) {
+    } else if (database && database != database_.getDatabase()) {
       raise(20019);
     }
   }
@@ -129,10 +144,11 @@ void GenericResultC::setVariantIntern(char const* key, VariantC const& value) {
   payloadSize_ += newSize - oldSize;
 }
 
-bool GenericResultC::getVariant(char const* key, VariantC& value) const {
-  const auto found = key == nullptr ? pairs_.end() : pairs_.find(key);
-  if (found == pairs_.end())
+bool GenericResultC::getVariant(const char* key, VariantC& value) const {
+  const auto found = !key ? pairs_.end() : pairs_.find(key);
+  if (found == pairs_.end()) {
     return false;
+  }
   value = found->second;
   return true;
 }
@@ -143,20 +159,22 @@ bool GenericResultC::getFirstVariant(char* key, VariantC& value) {
 }
 
 bool GenericResultC::getNextVariant(char* key, VariantC& value) {
-  if (cursor_ != pairs_.end())
+  if (cursor_ != pairs_.end()) {
     ++cursor_;
+  }
   return copyCurrent(key, value);
 }
 
 bool GenericResultC::copyCurrent(char* key, VariantC& value) const {
-  if (cursor_ == pairs_.end())
+  if (cursor_ == pairs_.end()) {
     return false;
+  }
   key[cursor_->first.copy(key, longestKey)] = 0;
   value = cursor_->second;
   return true;
 }
 
-bool GenericResultC::operator==(GenericResultC const& other) const {
+bool GenericResultC::operator==(const GenericResultC& other) const {
   return resultType_ == other.resultType_ && pairs_ == other.pairs_;
 }
 
@@ -164,7 +182,7 @@ void GenericResultC::serialize(OutStreamC& stream) const {
   stream.put(blobVersion);
   stream.put(resultType_);
   stream.put(static_cast<std::uint16_t>(pairs_.size()));
-  for (auto const& [key, value] : pairs_) {
+  for (const auto& [key, value] : pairs_) {
     stream.put(key);
     value.serialize(stream);
   }
@@ -176,8 +194,9 @@ void GenericResultC::deserialize(InStreamC& stream) {
   readBlob([&] {
     std::uint8_t version;
     stream.get(version);
-    if (version != blobVersion)
+    if (version != blobVersion) {
       raise(20018);
+    }
     stream.get(resultType);
     std::uint16_t count;
     stream.get(count);
@@ -186,8 +205,9 @@ void GenericResultC::deserialize(InStreamC& stream) {
       VariantC value;
       stream.get(key);
       value.deserialize(stream);
-      if (value.isReference())
+      if (value.isReference()) {
         value.setDatabase(database_);
+      }
       pairs.emplace(std::move(key), std::move(value));
     }
   });
@@ -197,7 +217,7 @@ void GenericResultC::deserialize(InStreamC& stream) {
   measure();
 }
 
-bool GenericResultC::resolveReferences(d_ObjectC::ObjectIdC const& owner) {
+bool GenericResultC::resolveReferences(const d_ObjectC::ObjectIdC& owner) {
   if (!owner.isNull()) {
     database_ = owner.getDatabase();
   }
@@ -213,13 +233,14 @@ API::BaseC* GenericResultAccessorC::GetApiBase() const {
 }
 
 GenericResultC* GenericResultAccessorC::getAttached() const {
-  return link_ == nullptr ? nullptr : static_cast<GenericResultC*>(link_->GetImpl());
+  return !link_ ? nullptr : static_cast<GenericResultC*>(link_->GetImpl());
 }
 
 GenericResultC& GenericResultAccessorC::attached() const {
   GenericResultC* result = getAttached();
-  if (result == nullptr)
+  if (!result) {
     raise(20003);
+  }
   return *result;
 }
 
@@ -234,15 +255,16 @@ void GenericResultAccessorC::create() {
 }
 
 void GenericResultAccessorC::attach(GenericResultC* result) {
-  if (result != getAttached())
+  if (result != getAttached()) {
     link_ = std::make_shared<Link>(result);
+  }
 }
 
 GenericResultC* GenericResultAccessorC::detach() {
   GenericResultC* result = getAttached();
-  if (result != nullptr && link_->made && result->getObserver() == nullptr) {
+  if (result && link_->made && !result->getObserver()) {
     API::BaseC* handle = result->GetApiBase();
-    if (handle != nullptr) {
+    if (handle) {
       handle->SetImplObject(result);
     } else {
       result->Disconnect();

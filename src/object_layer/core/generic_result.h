@@ -20,12 +20,12 @@ namespace ODM {
 
 class GenericResultC;
 
-// What the owner of a generic result implements.
+/// What the owner of a generic result implements.
 class GenericResultObserverI {
 public:
   virtual ~GenericResultObserverI() = default;
-  // Kind 0: the result changes for the first time since clearModified; told before it does.
-  // Kind 1: somebody else destroys the result.
+  /// Kind 0: the result changes for the first time since clearModified; told before it does.
+  /// Kind 1: somebody else destroys the result.
   virtual void notify(std::uint32_t kind, GenericResultC* result) = 0;
 };
 
@@ -33,42 +33,42 @@ class GenericResultC : public API::ImplObjectC {
 public:
   static constexpr std::uint32_t defaultCapacity = 15000;  // bytes
 
-  // 20022 for a result type of more than 65,535 bytes; null is the empty one.
-  GenericResultC(char const* resultType, std::uint32_t capacity);
-  // A copy has neither observer nor modified flag.
-  GenericResultC(GenericResultC const& other);
-  // Keeps its own observer, which learns of the change.
-  GenericResultC& operator=(GenericResultC const& other);
+  /// 20022 for a result type of more than 65,535 bytes; null is the empty one.
+  GenericResultC(const char* resultType, std::uint32_t capacity);
+  /// A copy has neither observer nor modified flag.
+  GenericResultC(const GenericResultC& other);
+  /// Keeps its own observer, which learns of the change.
+  GenericResultC& operator=(const GenericResultC& other);
   ~GenericResultC() override;
   API::BaseC* GetApiBase() const override;
 
-  // Keys have 1 to 16 characters and do not begin with '_': 20016, 20027, 20017.
-  void setVariant(char const* key, VariantC const& value);
-  // Without those rules, for the accessors' own keys. 20020 when the capacity does not suffice,
-  // 20019 for a reference into another database.
-  void setVariantIntern(char const* key, VariantC const& value);
-  // False, with the value untouched, when there is no such key.
-  bool getVariant(char const* key, VariantC& value) const;
-  // Walk through the pairs. The key buffer holds 17 bytes; a longer key is cut.
+  /// Keys have 1 to 16 characters and do not begin with '_': 20016, 20027, 20017.
+  void setVariant(const char* key, const VariantC& value);
+  /// Without those rules, for the accessors' own keys. 20020 when the capacity does not suffice,
+  /// 20019 for a reference into another database.
+  void setVariantIntern(const char* key, const VariantC& value);
+  /// False, with the value untouched, when there is no such key.
+  bool getVariant(const char* key, VariantC& value) const;
+  /// Walk through the pairs. The key buffer holds 17 bytes; a longer key is cut.
   bool getFirstVariant(char* key, VariantC& value);
   bool getNextVariant(char* key, VariantC& value);
 
-  char const* getResultType() const { return resultType_.c_str(); }
+  const char* getResultType() const { return resultType_.c_str(); }
   std::uint32_t getPayloadSize() const { return payloadSize_; }
   std::uint32_t getCapacity() const { return capacity_; }
-  static std::uint32_t getSizeOfPair(char const* key, VariantC const& value);
+  static std::uint32_t getSizeOfPair(const char* key, const VariantC& value);
 
-  // Same type of result and same pairs.
-  bool operator==(GenericResultC const& other) const;
+  /// Same type of result and same pairs.
+  bool operator==(const GenericResultC& other) const;
 
   void serialize(OutStreamC& stream) const;
-  // 20018 for another version, 30007 for a BLOB that ends early; the result is unchanged then.
+  /// 20018 for another version, 30007 for a BLOB that ends early; the result is unchanged then.
   void deserialize(InStreamC& stream);
 
-  // The database of the values that are references.
-  void setDatabase(DatabaseRegistryHandleC const& database) { database_ = database; }
-  // Before the owner is written, as for a single value. Its database is the result's from now on.
-  bool resolveReferences(d_ObjectC::ObjectIdC const& owner);
+  /// The database of the values that are references.
+  void setDatabase(const DatabaseRegistryHandleC& database) { database_ = database; }
+  /// Before the owner is written, as for a single value. Its database is the result's from now on.
+  bool resolveReferences(const d_ObjectC::ObjectIdC& owner);
 
   void setObserver(GenericResultObserverI* observer) { observer_ = observer; }
   void removeObserver() { observer_ = nullptr; }
@@ -92,33 +92,33 @@ private:
   std::uint32_t payloadSize_ = 0;
 };
 
-// The way to a generic result that somebody else owns. A result that create() made belongs to the
-// accessor and its copies until detach() hands it out or an object takes it over. When the result
-// is gone, the accessor is as without one: every access raises 20003.
+/// The way to a generic result that somebody else owns. A result that create() made belongs to the
+/// accessor and its copies until detach() hands it out or an object takes it over. When the result
+/// is gone, the accessor is as without one: every access raises 20003.
 class GenericResultAccessorC : public API::ImplObjectC {
 public:
   explicit GenericResultAccessorC(GenericResultC* result = nullptr) { attach(result); }
   API::BaseC* GetApiBase() const override;
 
-  // The type of result that the accessor works on, and its default values.
-  virtual char const* getAccessorName() const { return ""; }
+  /// The type of result that the accessor works on, and its default values.
+  virtual const char* getAccessorName() const { return ""; }
   virtual void initDefaults() {}
 
   void create();
   void attach(GenericResultC* result);
-  // To the owner's result of that kind, which it makes when it has none. 20003 for null. They stand
-  // with the classes of the owners.
-  void attachApplSettings(ApplicationC* owner, char const* resultType);
-  void attachApplResult(ApplicationC* owner, char const* resultType);
-  void attachTechPointGenResult(TechnicalPointC* owner, char const* resultType);
-  void attachPointResult(PointResultC* owner, char const* resultType);
-  void attachZNTMeasResult(ZNTMeasurementC* owner, char const* resultType);
-  // A result that create() made is held by its own handle from now on.
+  /// To the owner's result of that kind, which it makes when it has none. 20003 for null. They
+  /// stand with the classes of the owners.
+  void attachApplSettings(ApplicationC* owner, const char* resultType);
+  void attachApplResult(ApplicationC* owner, const char* resultType);
+  void attachTechPointGenResult(TechnicalPointC* owner, const char* resultType);
+  void attachPointResult(PointResultC* owner, const char* resultType);
+  void attachZNTMeasResult(ZNTMeasurementC* owner, const char* resultType);
+  /// A result that create() made is held by its own handle from now on.
   GenericResultC* detach();
   GenericResultC* getAttached() const;
 
-  void setVariant(char const* key, VariantC const& value) { attached().setVariant(key, value); }
-  bool getVariant(char const* key, VariantC& value) const {
+  void setVariant(const char* key, const VariantC& value) { attached().setVariant(key, value); }
+  bool getVariant(const char* key, VariantC& value) const {
     return attached().getVariant(key, value);
   }
   bool getFirstVariant(char* key, VariantC& value) {
@@ -127,12 +127,12 @@ public:
   bool getNextVariant(char* key, VariantC& value) { return attached().getNextVariant(key, value); }
   std::uint32_t getPayloadSize() const { return attached().getPayloadSize(); }
   std::uint32_t getCapacity() const { return attached().getCapacity(); }
-  std::uint32_t getSizeOfPair(char const* key, VariantC const& value) const {
+  std::uint32_t getSizeOfPair(const char* key, const VariantC& value) const {
     return attached().getSizeOfPair(key, value);
   }
 
 private:
-  // Looks at the result and learns when it goes.
+  /// Looks at the result and learns when it goes.
   struct Link : API::BaseC {
     explicit Link(GenericResultC* result) : API::BaseC(result) {}
     bool made = false;  // by create()

@@ -14,7 +14,7 @@ std::array<std::atomic<HandleMaker>, static_cast<std::size_t>(HandleRole::count)
 
 // Reaches what derived classes may do with their own handle.
 struct Keeper : API::ImplObjectC {
-  static API::BaseC* keep(API::ImplObjectC const& object, API::BaseC* handle) {
+  static API::BaseC* keep(const API::ImplObjectC& object, API::BaseC* handle) {
     return (object.*(&Keeper::keepApiBase))(handle);
   }
 };
@@ -23,10 +23,10 @@ struct ClassRow {
   DomainClassIDEnumT id;
   std::int32_t sortCriteria;
   std::int32_t filterBase;
-  std::type_info const* reference;
+  const std::type_info* reference;
 };
 
-ClassRow const* findClass(DomainClassIDEnumT classId) {
+const ClassRow* findClass(DomainClassIDEnumT classId) {
 #define SURVEYJOB_CLASS_ROW(ID, CLASS, CRITERIA, FILTERS) \
   {ID, CRITERIA, FILTERS, &typeid(d_RefC<CLASS>)},
   static const ClassRow rows[] = {SURVEYJOB_PERSISTENT_CLASSES(SURVEYJOB_CLASS_ROW)};
@@ -35,8 +35,8 @@ ClassRow const* findClass(DomainClassIDEnumT classId) {
 }
 
 API::BaseC* makeForExtent(HandleRole role, DomainClassIDEnumT classId, API::ImplObjectC* object) {
-  ClassRow const* const row = findClass(classId);
-  return row != nullptr && row->sortCriteria > 0 ? makeHandle(role, classId, object) : nullptr;
+  const ClassRow* const row = findClass(classId);
+  return row && row->sortCriteria > 0 ? makeHandle(role, classId, object) : nullptr;
 }
 
 }  // namespace
@@ -47,10 +47,10 @@ void setHandleMaker(HandleRole role, HandleMaker maker) {
 
 API::BaseC* makeHandle(HandleRole role, std::uint32_t number, API::ImplObjectC* object) {
   const HandleMaker maker = makers[static_cast<std::size_t>(role)];
-  return maker != nullptr ? maker(number, object) : nullptr;
+  return maker ? maker(number, object) : nullptr;
 }
 
-API::BaseC* apiHandle(API::ImplObjectC const& object, HandleRole role, std::uint32_t number) {
+API::BaseC* apiHandle(const API::ImplObjectC& object, HandleRole role, std::uint32_t number) {
   // Tasks share databases and their connections; every other object belongs to one task.
   static std::mutex guard;
   std::unique_lock lock(guard, std::defer_lock);
@@ -61,15 +61,14 @@ API::BaseC* apiHandle(API::ImplObjectC const& object, HandleRole role, std::uint
     return handle;
   }
   API::BaseC* const made = makeHandle(role, number, const_cast<API::ImplObjectC*>(&object));
-  return made != nullptr ? Keeper::keep(object, made) : nullptr;
+  return made ? Keeper::keep(object, made) : nullptr;
 }
 
 API::BaseC* createApiRef(DomainClassIDEnumT classId, API::ImplObjectC* object) {
-  return findClass(classId) != nullptr ? makeHandle(HandleRole::reference, classId, object)
-                                       : nullptr;
+  return findClass(classId) ? makeHandle(HandleRole::reference, classId, object) : nullptr;
 }
 
-API::BaseC* createApiRefForType(std::type_info const& type, API::ImplObjectC* object) {
+API::BaseC* createApiRefForType(const std::type_info& type, API::ImplObjectC* object) {
   for (DomainClassIDEnumT id = 1; id <= numberOfClasses; ++id) {
     if (*findClass(id)->reference == type) {
       return createApiRef(id, object);
@@ -91,10 +90,9 @@ API::BaseC* createApiSortCriterion(DomainClassIDEnumT classId, API::ImplObjectC*
 }
 
 API::BaseC* createApiFilterList(DomainClassIDEnumT classId, API::ImplObjectC* object) {
-  ClassRow const* const row = findClass(classId);
-  return row != nullptr && row->filterBase >= 0
-             ? makeHandle(HandleRole::filterList, classId, object)
-             : nullptr;
+  const ClassRow* const row = findClass(classId);
+  return row && row->filterBase >= 0 ? makeHandle(HandleRole::filterList, classId, object)
+                                     : nullptr;
 }
 
 }  // namespace ODM

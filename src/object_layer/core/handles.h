@@ -9,7 +9,7 @@
 
 namespace ODM {
 
-// What a handle is for. The number that goes with it chooses the handle class within the role.
+/// What a handle is for. The number that goes with it chooses the handle class within the role.
 enum class HandleRole {
   object,         // class id
   reference,      // class id; 0 for the untyped reference
@@ -42,19 +42,19 @@ enum class HandleRole {
   count  // no role
 };
 
-// Makes a new handle that looks at the object, or gives null.
+/// Makes a new handle that looks at the object, or gives null.
 using HandleMaker = API::BaseC* (*)(std::uint32_t number, API::ImplObjectC* object);
 
 void setHandleMaker(HandleRole role, HandleMaker maker);
 API::BaseC* makeHandle(HandleRole role, std::uint32_t number, API::ImplObjectC* object);
 
-// The object's own handle, made on the first call: the body of every GetApiBase.
-API::BaseC* apiHandle(API::ImplObjectC const& object, HandleRole role, std::uint32_t number = 0);
+/// The object's own handle, made on the first call: the body of every GetApiBase.
+API::BaseC* apiHandle(const API::ImplObjectC& object, HandleRole role, std::uint32_t number = 0);
 
-// New handles of the classes that have one of the kind; null for all others.
+/// New handles of the classes that have one of the kind; null for all others.
 API::BaseC* createApiRef(DomainClassIDEnumT classId, API::ImplObjectC* object);
-// By the type of the reference: d_RefC of one of the persistent classes.
-API::BaseC* createApiRefForType(std::type_info const& type, API::ImplObjectC* object);
+/// By the type of the reference: d_RefC of one of the persistent classes.
+API::BaseC* createApiRefForType(const std::type_info& type, API::ImplObjectC* object);
 API::BaseC* createApiExtent(DomainClassIDEnumT classId, API::ImplObjectC* object);
 API::BaseC* createApiIterator(DomainClassIDEnumT classId, API::ImplObjectC* object);
 API::BaseC* createApiSortCriterion(DomainClassIDEnumT classId, API::ImplObjectC* object);

@@ -13,7 +13,7 @@ class InstanceC {
 public:
   std::shared_ptr<T> get() {
     const std::lock_guard lock(guard_);
-    if (instance_ == nullptr) {
+    if (!instance_) {
       instance_ = std::make_shared<T>();
     }
     return instance_;

@@ -24,7 +24,7 @@ Places& places() {
   return all;
 }
 
-MutexPtr mutexAt(std::size_t place, char const* name) {
+MutexPtr mutexAt(std::size_t place, const char* name) {
   const auto present = [place] {
     const std::lock_guard lock(places().guard);
     return places().mutexes[place];
@@ -48,8 +48,8 @@ MutexPtr mutexAt(std::size_t place, char const* name) {
 
 }  // namespace
 
-NamedMutexC::NamedMutexC(char const* name) {
-  if (name == nullptr || std::strlen(name) > longestName) {
+NamedMutexC::NamedMutexC(const char* name) {
+  if (!name || std::strlen(name) > longestName) {
     return;
   }
   name_ = name;
@@ -60,7 +60,7 @@ NamedMutexC::NamedMutexC(char const* name) {
 }
 
 NamedMutexC::Result NamedMutexC::lock(std::uint32_t timeout) {
-  if (mutex_ == nullptr) {
+  if (!mutex_) {
     return failed;
   }
   switch (mutex_->lock(timeout)) {
@@ -86,14 +86,14 @@ NamedMutexC::Result NamedMutexC::lockN(std::uint16_t count, std::uint32_t timeou
 }
 
 void NamedMutexC::unlock() {
-  if (mutex_ != nullptr) {
+  if (mutex_) {
     mutex_->unlock();
   }
 }
 
 void NamedMutexC::unlockAll(std::uint16_t& count, std::uint32_t& timeout) {
   std::uint16_t released = 0;
-  while (mutex_ != nullptr && mutex_->unlock()) {
+  while (mutex_ && mutex_->unlock()) {
     ++released;
   }
   if (released > 0) {
@@ -141,16 +141,16 @@ void check(NamedMutexC::Result result) {
 }  // namespace
 
 ObjectLayerLock::ObjectLayerLock(MutexPtr mutex, std::uint32_t timeout) : mutex_(std::move(mutex)) {
-  check(mutex_ != nullptr ? mutex_->lock(timeout) : NamedMutexC::failed);
+  check(mutex_ ? mutex_->lock(timeout) : NamedMutexC::failed);
 }
 
-void ObjectLayerLock::yieldAndReacquire(MutexPtr const& second) {
+void ObjectLayerLock::yieldAndReacquire(const MutexPtr& second) {
   std::uint16_t count = 0;
   std::uint32_t timeout = lockTimeout;
   mutex_->unlockAll(count, timeout);
   std::uint16_t secondCount = 0;
   std::uint32_t secondTimeout = lockTimeout;
-  if (second != nullptr) {
+  if (second) {
     second->unlockAll(secondCount, secondTimeout);
   }
   sleepMilliseconds(0);

@@ -20,18 +20,18 @@ class NamedMutexC {
 public:
   enum Result : std::uint32_t { acquired = 1, timedOut = 2, failed = 3 };
 
-  // A name of more than 50 characters gives a mutex whose every lock fails.
-  explicit NamedMutexC(char const* name);
+  /// A name of more than 50 characters gives a mutex whose every lock fails.
+  explicit NamedMutexC(const char* name);
 
-  std::string const& getName() const { return name_; }
-  // One level more for the calling task, which may hold the mutex already.
+  const std::string& getName() const { return name_; }
+  /// One level more for the calling task, which may hold the mutex already.
   Result lock(std::uint32_t timeout);
-  // The levels before a failing one stay held.
+  /// The levels before a failing one stay held.
   Result lockN(std::uint16_t count, std::uint32_t timeout);
-  // Releases one level of the calling task, if it holds any.
+  /// Releases one level of the calling task, if it holds any.
   void unlock();
-  // Releases all levels of the calling task and says how many there were and how long the last
-  // successful lock would have waited. Without any it changes nothing.
+  /// Releases all levels of the calling task and says how many there were and how long the last
+  /// successful lock would have waited. Without any it changes nothing.
   void unlockAll(std::uint16_t& count, std::uint32_t& timeout);
 
 private:
@@ -42,36 +42,36 @@ private:
 
 using MutexPtr = std::shared_ptr<NamedMutexC>;  // who holds a mutex keeps it alive
 
-// Each is made on first use; null when that is not possible.
+/// Each is made on first use; null when that is not possible.
 MutexPtr getTransactionMutex();
 MutexPtr getStorageMutex();
 MutexPtr getDbRegistryMutex();
 MutexPtr getKV7StorageRegistryMutex();
 MutexPtr getTaskContextMutex();
 MutexPtr getStorageFactoryMutex();
-// Lets go of all six.
+/// Lets go of all six.
 void deleteMutexes();
 
-// Holds a mutex for a block of code: 30010 when it is not granted in time, 30012 when there is
-// none.
+/// Holds a mutex for a block of code: 30010 when it is not granted in time, 30012 when there is
+/// none.
 class ObjectLayerLock {
 public:
   explicit ObjectLayerLock(MutexPtr mutex, std::uint32_t timeout = lockTimeout);
   ~ObjectLayerLock() { mutex_->unlock(); }
-  ObjectLayerLock(ObjectLayerLock const&) = delete;
-  ObjectLayerLock& operator=(ObjectLayerLock const&) = delete;
+  ObjectLayerLock(const ObjectLayerLock&) = delete;
+  ObjectLayerLock& operator=(const ObjectLayerLock&) = delete;
 
-  // Lets other tasks in: releases this mutex and the second one (null for none) completely, then
-  // takes the second one and this one again as many levels deep as before.
-  void yieldAndReacquire(MutexPtr const& second);
+  /// Lets other tasks in: releases this mutex and the second one (null for none) completely, then
+  /// takes the second one and this one again as many levels deep as before.
+  void yieldAndReacquire(const MutexPtr& second);
 
 private:
   MutexPtr mutex_;
 };
 
-// The calling thread; the identity of a task.
+/// The calling thread; the identity of a task.
 std::uint32_t getCurrentTaskId();
-// The local date and time as a Modified Julian Date, and broken down.
+/// The local date and time as a Modified Julian Date, and broken down.
 double getCurrentTime(std::tm* date = nullptr);
 void sleepMilliseconds(std::uint32_t milliseconds);
 

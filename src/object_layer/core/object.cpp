@@ -25,7 +25,7 @@ private:
 
 class RefreshedIds final : public PartsC {
 public:
-  explicit RefreshedIds(d_ObjectC::ObjectIdC const& owner) : owner_(owner) {}
+  explicit RefreshedIds(const d_ObjectC::ObjectIdC& owner) : owner_(owner) {}
 
   bool learnt() const { return learnt_; }
 
@@ -39,20 +39,20 @@ private:
     }
   }
   void take(GenericResultC* result) override {
-    if (result != nullptr) {
+    if (result) {
       learnt_ |= result->resolveReferences(owner_);
     }
   }
   void take(VariantC& value) override { learnt_ |= value.resolveReference(owner_); }
 
-  d_ObjectC::ObjectIdC const& owner_;
+  const d_ObjectC::ObjectIdC& owner_;
   bool learnt_ = false;
 };
 
 class CleanResults final : public PartsC {
   void take(d_Ref_AnyC&) override {}
   void take(GenericResultC* result) override {
-    if (result != nullptr) {
+    if (result) {
       result->clearModified();
     }
   }
@@ -60,7 +60,7 @@ class CleanResults final : public PartsC {
 
 }  // namespace
 
-bool d_ObjectC::ObjectIdC::operator<(ObjectIdC const& other) const {
+bool d_ObjectC::ObjectIdC::operator<(const ObjectIdC& other) const {
   if (!(database_ == other.database_)) {
     return other.database_ < database_;
   }
@@ -72,25 +72,25 @@ bool d_ObjectC::ObjectIdC::operator<(ObjectIdC const& other) const {
 
 d_ObjectC::d_ObjectC(DomainClassIDEnumT classId) : id_(DatabaseRegistryHandleC(), classId, 0) {}
 
-d_ObjectC::d_ObjectC(d_ObjectC const& other) : d_ObjectC(other.id_.getClassId()) {}
+d_ObjectC::d_ObjectC(const d_ObjectC& other) : d_ObjectC(other.id_.getClassId()) {}
 
 d_ObjectC::~d_ObjectC() {
-  if (transaction_ != nullptr) {
+  if (transaction_) {
     transaction_->forgetObject(this);
   }
-  if (trace_ != nullptr) {
+  if (trace_) {
     trace_->object = nullptr;
   }
 }
 
-void d_ObjectC::assignId(ObjectIdC const& id) {
+void d_ObjectC::assignId(const ObjectIdC& id) {
   id_ = id;
-  if (trace_ != nullptr) {
+  if (trace_) {
     trace_->id = id;
   }
 }
 
-void d_ObjectC::becomeStored(ObjectIdC const& id) {
+void d_ObjectC::becomeStored(const ObjectIdC& id) {
   id_ = id;
   state_ = State::clean;
   refreshReferenceIds();  // the values that it has read name no database
@@ -118,14 +118,14 @@ void d_ObjectC::awaitChange() {
   state_ = State::clean;
 }
 
-void d_ObjectC::setObjectId(ObjectIdC const& id) {
-  if (transaction_ != nullptr) {
+void d_ObjectC::setObjectId(const ObjectIdC& id) {
+  if (transaction_) {
     transaction_->rekeyObject(this, id);
   }
   assignId(id);
 }
 
-bool d_ObjectC::belongsToSameDB(d_Ref_AnyC const& reference) const {
+bool d_ObjectC::belongsToSameDB(const d_Ref_AnyC& reference) const {
   return id_.sameDatabaseOrUnset(reference.getObjectId());
 }
 
@@ -135,7 +135,7 @@ bool d_ObjectC::refreshReferenceIds() {
   return ids.learnt();
 }
 
-void d_ObjectC::replaceReference(ObjectIdC const& from, d_Ref_AnyC const& to) {
+void d_ObjectC::replaceReference(const ObjectIdC& from, const d_Ref_AnyC& to) {
   References references([&](d_Ref_AnyC& reference) {
     if (reference.getObjectId() == from) {
       reference = to;
@@ -155,17 +155,17 @@ void d_ObjectC::listParts(PartsC&) {}
 void d_ObjectC::completeImage(d_ObjectC&) const {}
 
 void d_ObjectC::deleteObject(d_ObjectC* object) {
-  if (object != nullptr && object->id_.isStored()) {
+  if (object && object->id_.isStored()) {
     d_TransactionC::currentChangeable().deleteStored(*object);
   }
   discard(object);
 }
 
 void d_ObjectC::discard(d_ObjectC* object) noexcept {
-  if (object == nullptr) {
+  if (!object) {
     return;
   }
-  if (object->transaction_ != nullptr) {
+  if (object->transaction_) {
     object->transaction_->forgetObject(object);
   }
   object->id_.clear();  // whatever its parts do from now on concerns nobody
@@ -173,7 +173,7 @@ void d_ObjectC::discard(d_ObjectC* object) noexcept {
 }
 
 void checkCreation(d_DatabaseC* database) {
-  if (database == nullptr) {
+  if (!database) {
     raise(20003);
   }
   if (database->getAccessStatus() <= AS_Read_Only) {
@@ -191,14 +191,14 @@ void enterObject(d_ObjectC& object, d_DatabaseC& database) {
 // Not in the header: every source handles references, and this is what takes the compiler long.
 d_Ref_AnyC::d_Ref_AnyC() = default;
 d_Ref_AnyC::d_Ref_AnyC(d_ObjectC::ObjectIdC id) : id_(std::move(id)) {}
-d_Ref_AnyC::d_Ref_AnyC(d_ObjectC const* object) {
+d_Ref_AnyC::d_Ref_AnyC(const d_ObjectC* object) {
   *this = object;
 }
-d_Ref_AnyC::d_Ref_AnyC(d_Ref_AnyC const& other)
+d_Ref_AnyC::d_Ref_AnyC(const d_Ref_AnyC& other)
     : API::ImplObjectC(other), trace_(other.trace_), id_(other.id_) {
   refreshObjectId();
 }
-d_Ref_AnyC& d_Ref_AnyC::operator=(d_Ref_AnyC const& other) {
+d_Ref_AnyC& d_Ref_AnyC::operator=(const d_Ref_AnyC& other) {
   trace_ = other.trace_;
   id_ = other.id_;
   refreshObjectId();
@@ -206,12 +206,12 @@ d_Ref_AnyC& d_Ref_AnyC::operator=(d_Ref_AnyC const& other) {
 }
 d_Ref_AnyC::~d_Ref_AnyC() = default;
 
-d_Ref_AnyC& d_Ref_AnyC::operator=(d_ObjectC const* object) {
-  if (object == nullptr) {
+d_Ref_AnyC& d_Ref_AnyC::operator=(const d_ObjectC* object) {
+  if (!object) {
     clear();
     return *this;
   }
-  if (object->trace_ == nullptr) {
+  if (!object->trace_) {
     object->trace_ = std::make_shared<d_ObjectC::TraceT>(
         d_ObjectC::TraceT{const_cast<d_ObjectC*>(object), object->id_});
   }
@@ -225,12 +225,11 @@ API::BaseC* d_Ref_AnyC::GetApiBase() const {
 }
 
 bool d_Ref_AnyC::is_null() const {
-  return !hasUniqueId() && object() == nullptr &&
-         (trace_ == nullptr || trace_->id.getUniqueId() == 0);
+  return !hasUniqueId() && !object() && (!trace_ || trace_->id.getUniqueId() == 0);
 }
 
 bool d_Ref_AnyC::refreshObjectId() {
-  if (hasUniqueId() || trace_ == nullptr) {
+  if (hasUniqueId() || !trace_) {
     return false;
   }
   id_ = trace_->id;
@@ -244,7 +243,7 @@ d_ObjectC* d_Ref_AnyC::resolve(d_ObjectC::ObjectIdC* id) const {
       return current.resolve(id);
     }
   }
-  if (id != nullptr) {
+  if (id) {
     *id = id_;
   }
   if (id_.isNull()) {
@@ -255,13 +254,13 @@ d_ObjectC* d_Ref_AnyC::resolve(d_ObjectC::ObjectIdC* id) const {
     return transaction.loadObject(id_);
   }
   d_ObjectC* const target = object();
-  if (target == nullptr || !transaction.findObject(target)) {
+  if (!target || !transaction.findObject(target)) {
     return nullptr;
   }
   if (!(target->id_.getDatabase() == id_.getDatabase())) {
     raise(20013);
   }
-  if (id != nullptr) {
+  if (id) {
     *id = target->id_;
   }
   return target;
@@ -288,7 +287,7 @@ bool d_Ref_AnyC::IsInDB() const {
   }
   try {
     return resolve() != nullptr;
-  } catch (DbErrorC const& error) {
+  } catch (const DbErrorC& error) {
     if (error.GetKind() != 30002) {
       throw;
     }
@@ -298,13 +297,13 @@ bool d_Ref_AnyC::IsInDB() const {
 
 bool d_Ref_AnyC::isInTransaction() const {
   const d_Ref_AnyC current(*this);
-  d_ObjectC const* const target = object();
+  const d_ObjectC* const target = object();
   if (current.id_.isNull()) {
     return target != nullptr;
   }
-  d_TransactionC const& transaction = d_TransactionC::currentActive();
+  const d_TransactionC& transaction = d_TransactionC::currentActive();
   return current.hasUniqueId() ? transaction.isLoaded(current.id_)
-                               : target != nullptr && transaction.findObject(target);
+                               : target && transaction.findObject(target);
 }
 
 void d_Ref_AnyC::checkClassId(DomainClassIDEnumT classId) const {
@@ -313,14 +312,14 @@ void d_Ref_AnyC::checkClassId(DomainClassIDEnumT classId) const {
   }
 }
 
-void d_Ref_AnyC::assignObject(d_ObjectC const* object, DomainClassIDEnumT classId) {
-  if (object != nullptr && object->id_.getClassId() != 0 && !object->id_.hasClassId(classId)) {
+void d_Ref_AnyC::assignObject(const d_ObjectC* object, DomainClassIDEnumT classId) {
+  if (object && object->id_.getClassId() != 0 && !object->id_.hasClassId(classId)) {
     raise(20005);
   }
   *this = object;
 }
 
-bool d_Ref_AnyC::operator==(d_Ref_AnyC const& other) const {
+bool d_Ref_AnyC::operator==(const d_Ref_AnyC& other) const {
   if (hasUniqueId() && other.hasUniqueId()) {
     return id_ == other.id_;
   }

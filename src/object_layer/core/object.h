@@ -25,7 +25,7 @@ class GenericResultC;
 class OwnedResultC;
 class VariantC;
 
-// Takes what an object lists: its stored references, its generic results and its single values.
+/// Takes what an object lists: its stored references, its generic results and its single values.
 class PartsC {
 public:
   template <class... Parts>
@@ -43,8 +43,8 @@ protected:
 
 class d_ObjectC : public API::ImplObjectC {
 public:
-  // Database, class and number of an object. Without a database for a transient object, without a
-  // unique id until the object is stored.
+  /// Database, class and number of an object. Without a database for a transient object, without a
+  /// unique id until the object is stored.
   class ObjectIdC {
   public:
     ObjectIdC() = default;
@@ -52,23 +52,23 @@ public:
         : database_(std::move(database)), classId_(classId), uniqueId_(uniqueId) {}
 
     bool isNull() const { return database_.isNull(); }
-    // In a database and written: there is something to be read.
+    /// In a database and written: there is something to be read.
     bool isStored() const { return uniqueId_ != 0 && !isNull(); }
-    bool sameDatabaseOrUnset(ObjectIdC const& other) const {
+    bool sameDatabaseOrUnset(const ObjectIdC& other) const {
       return isNull() || other.isNull() || database_ == other.database_;
     }
     bool hasClassId(DomainClassIDEnumT classId) const { return classId_ == classId; }
     DomainClassIDEnumT getClassId() const { return classId_; }
     std::uint32_t getUniqueId() const { return uniqueId_; }
-    DatabaseRegistryHandleC const& getDatabase() const { return database_; }
+    const DatabaseRegistryHandleC& getDatabase() const { return database_; }
     void clear() { *this = ObjectIdC(); }
 
-    bool operator==(ObjectIdC const& other) const {
+    bool operator==(const ObjectIdC& other) const {
       return uniqueId_ == other.uniqueId_ && classId_ == other.classId_ &&
              database_ == other.database_;
     }
-    // Maps run from the greatest class and number down.
-    bool operator<(ObjectIdC const& other) const;
+    /// Maps run from the greatest class and number down.
+    bool operator<(const ObjectIdC& other) const;
 
   private:
     DatabaseRegistryHandleC database_;
@@ -78,50 +78,50 @@ public:
 
   enum class State : std::uint32_t { unsaved, clean, modified };  // unsaved: new or transient
 
-  // Leaves the transaction that holds the object; registers nothing.
+  /// Leaves the transaction that holds the object; registers nothing.
   ~d_ObjectC() override;
 
-  // Every setter calls it before it changes anything. 20047 for a clean object outside an active
-  // transaction.
+  /// Every setter calls it before it changes anything. 20047 for a clean object outside an active
+  /// transaction.
   virtual void mark_modified();
-  // After the object was written or read.
+  /// After the object was written or read.
   virtual void mark_clean();
-  // A new transient copy, which the caller owns.
+  /// A new transient copy, which the caller owns.
   virtual d_ObjectC* clone() const = 0;
 
-  ObjectIdC const& getObjectId() const { return id_; }
-  // The storage's: a new identity for the object.
-  void setObjectId(ObjectIdC const& id);
+  const ObjectIdC& getObjectId() const { return id_; }
+  /// The storage's: a new identity for the object.
+  void setObjectId(const ObjectIdC& id);
   State getState() const { return state_; }
-  bool belongsToSameDB(d_Ref_AnyC const& reference) const;
+  bool belongsToSameDB(const d_Ref_AnyC& reference) const;
 
-  // Names all references, generic results and single values that are stored with the object.
+  /// Names all references, generic results and single values that are stored with the object.
   virtual void listParts(PartsC& parts);
-  // Before the object is written: its references learn the numbers of objects written before it. A
-  // record names no database, so references into other ones are dropped, also from values. Whether
-  // there was a new number.
+  /// Before the object is written: its references learn the numbers of objects written before it. A
+  /// record names no database, so references into other ones are dropped, also from values. Whether
+  /// there was a new number.
   virtual bool refreshReferenceIds();
-  // Points references to the one object to the other one, without marking anything.
-  void replaceReference(ObjectIdC const& from, d_Ref_AnyC const& to);
+  /// Points references to the one object to the other one, without marking anything.
+  void replaceReference(const ObjectIdC& from, const d_Ref_AnyC& to);
 
-  // Deletes an object from its database and frees it; a new or transient one is only freed. 20047
-  // for a stored object outside an active transaction. Null does nothing.
+  /// Deletes an object from its database and frees it; a new or transient one is only freed. 20047
+  /// for a stored object outside an active transaction. Null does nothing.
   static void deleteObject(d_ObjectC* object);
-  // Frees an object, as if nobody had ever known it.
+  /// Frees an object, as if nobody had ever known it.
   static void discard(d_ObjectC* object) noexcept;
 
 protected:
   explicit d_ObjectC(DomainClassIDEnumT classId);
-  // Neither identity nor state are ever copied.
-  d_ObjectC(d_ObjectC const& other);
-  d_ObjectC& operator=(d_ObjectC const&) { return *this; }
+  /// Neither identity nor state are ever copied.
+  d_ObjectC(const d_ObjectC& other);
+  d_ObjectC& operator=(const d_ObjectC&) { return *this; }
 
-  // The last step of a constructor that builds a stored object.
-  void becomeStored(ObjectIdC const& id);
-  // A new object gets its database and its transaction and loses its references into other
-  // databases. A class that has more to do extends it.
+  /// The last step of a constructor that builds a stored object.
+  void becomeStored(const ObjectIdC& id);
+  /// A new object gets its database and its transaction and loses its references into other
+  /// databases. A class that has more to do extends it.
   virtual void enterDatabase(d_DatabaseC& database);
-  // Completes the image of this object that a transaction keeps.
+  /// Completes the image of this object that a transaction keeps.
   virtual void completeImage(d_ObjectC& image) const;
 
 private:
@@ -130,14 +130,14 @@ private:
   friend class UnitOfWorkC;
   friend void enterObject(d_ObjectC& object, d_DatabaseC& database);
 
-  // What references know of an object. It stays with them when the object goes.
+  /// What references know of an object. It stays with them when the object goes.
   struct TraceT {
     d_ObjectC* object;
     ObjectIdC id;
   };
 
-  void assignId(ObjectIdC const& id);
-  // The next change, also one within a generic result, is the first one again.
+  void assignId(const ObjectIdC& id);
+  /// The next change, also one within a generic result, is the first one again.
   void awaitChange();
 
   ObjectIdC id_;
@@ -146,12 +146,12 @@ private:
   mutable std::shared_ptr<TraceT> trace_;  // made by the first reference to the object itself
 };
 
-// Whether the calling task can create objects in the database now: 20003 for null, 30018 when it is
-// not open for writing, 20047 without an active transaction.
+/// Whether the calling task can create objects in the database now: 20003 for null, 30018 when it
+/// is not open for writing, 20047 without an active transaction.
 void checkCreation(d_DatabaseC* database);
 void enterObject(d_ObjectC& object, d_DatabaseC& database);
 
-// A new object in a database, built from the arguments. Its transaction owns it.
+/// A new object in a database, built from the arguments. Its transaction owns it.
 template <class T, class... Arguments>
 T* createObject(d_DatabaseC* database, Arguments&&... arguments) {
   checkCreation(database);
@@ -160,67 +160,67 @@ T* createObject(d_DatabaseC* database, Arguments&&... arguments) {
   return object.release();
 }
 
-// A reference to an object of any class: an id, and as long as that has no unique id the object
-// itself. When that object goes without having been stored, the reference is null.
+/// A reference to an object of any class: an id, and as long as that has no unique id the object
+/// itself. When that object goes without having been stored, the reference is null.
 class d_Ref_AnyC : public API::ImplObjectC {
 public:
   d_Ref_AnyC();
   explicit d_Ref_AnyC(d_ObjectC::ObjectIdC id);
-  explicit d_Ref_AnyC(d_ObjectC const* object);
-  // Copies take the id that the object has got meanwhile.
-  d_Ref_AnyC(d_Ref_AnyC const&);
-  d_Ref_AnyC& operator=(d_Ref_AnyC const&);
+  explicit d_Ref_AnyC(const d_ObjectC* object);
+  /// Copies take the id that the object has got meanwhile.
+  d_Ref_AnyC(const d_Ref_AnyC&);
+  d_Ref_AnyC& operator=(const d_Ref_AnyC&);
   ~d_Ref_AnyC() override;
-  d_Ref_AnyC& operator=(d_ObjectC const* object);
+  d_Ref_AnyC& operator=(const d_ObjectC* object);
   API::BaseC* GetApiBase() const override;
 
   void clear() { *this = d_Ref_AnyC(); }
   bool is_null() const;
   bool hasUniqueId() const { return id_.getUniqueId() != 0; }
-  d_ObjectC::ObjectIdC const& getObjectId() const { return id_; }
+  const d_ObjectC::ObjectIdC& getObjectId() const { return id_; }
   void setObjectId(d_ObjectC::ObjectIdC id) { id_ = std::move(id); }
-  // Takes the id that the object has got meanwhile. True when that gave the reference its unique
-  // id.
+  /// Takes the id that the object has got meanwhile. True when that gave the reference its unique
+  /// id.
   bool refreshObjectId();
 
-  // The object, read from its database when needed; null when there is none. 20047 outside an
-  // active transaction, 30002 when it is not stored any more.
+  /// The object, read from its database when needed; null when there is none. 20047 outside an
+  /// active transaction, 30002 when it is not stored any more.
   d_ObjectC* resolve(d_ObjectC::ObjectIdC* id = nullptr) const;
   d_ObjectC* resolveAndCache();
-  // Deletes the object from its database and clears the reference.
+  /// Deletes the object from its database and clears the reference.
   void delete_object();
   bool IsInDB() const;
-  // Whether the transaction has the object already.
+  /// Whether the transaction has the object already.
   bool isInTransaction() const;
 
-  // 20005 when the reference, or the object, is of another class.
+  /// 20005 when the reference, or the object, is of another class.
   void checkClassId(DomainClassIDEnumT classId) const;
-  void assignObject(d_ObjectC const* object, DomainClassIDEnumT classId);
+  void assignObject(const d_ObjectC* object, DomainClassIDEnumT classId);
 
-  // By identity; as long as neither has a unique id, by the object itself.
-  bool operator==(d_Ref_AnyC const& other) const;
+  /// By identity; as long as neither has a unique id, by the object itself.
+  bool operator==(const d_Ref_AnyC& other) const;
 
 private:
-  // Null when there is none, or when it is gone.
-  d_ObjectC* object() const { return trace_ != nullptr ? trace_->object : nullptr; }
+  /// Null when there is none, or when it is gone.
+  d_ObjectC* object() const { return trace_ ? trace_->object : nullptr; }
 
   std::shared_ptr<d_ObjectC::TraceT const> trace_;
   d_ObjectC::ObjectIdC id_;
 };
 
-// A reference to an object of one class.
+/// A reference to an object of one class.
 template <class T>
 class d_RefC : public d_Ref_AnyC {
 public:
   static constexpr DomainClassIDEnumT classId = ClassTraits<T>::id;
 
   d_RefC() = default;
-  d_RefC(d_RefC const&) = default;
-  // 20005 for a reference to an object of another class.
-  explicit d_RefC(d_Ref_AnyC const& reference) : d_Ref_AnyC(reference) { checkClassId(classId); }
-  explicit d_RefC(T const* object) : d_Ref_AnyC(object) {}
-  d_RefC& operator=(d_RefC const&) = default;
-  d_RefC& operator=(d_ObjectC const* object) {
+  d_RefC(const d_RefC&) = default;
+  /// 20005 for a reference to an object of another class.
+  explicit d_RefC(const d_Ref_AnyC& reference) : d_Ref_AnyC(reference) { checkClassId(classId); }
+  explicit d_RefC(const T* object) : d_Ref_AnyC(object) {}
+  d_RefC& operator=(const d_RefC&) = default;
+  d_RefC& operator=(const d_ObjectC* object) {
     assignObject(object, classId);
     return *this;
   }
@@ -228,7 +228,7 @@ public:
     return apiHandle(*this, HandleRole::reference, classId);
   }
 
-  // Null when there is no object, or one of another class.
+  /// Null when there is no object, or one of another class.
   T* ptr() const { return dynamic_cast<T*>(resolve()); }
   T* operator->() const { return ptr(); }
 };

@@ -15,8 +15,8 @@ public:
   using const_reverse_iterator = typename std::list<T>::const_reverse_iterator;
 
   OrderedSetC() = default;
-  OrderedSetC(OrderedSetC const&) = delete;  // the places point into the list
-  OrderedSetC& operator=(OrderedSetC const&) = delete;
+  OrderedSetC(const OrderedSetC&) = delete;  // the places point into the list
+  OrderedSetC& operator=(const OrderedSetC&) = delete;
 
   const_iterator begin() const { return order_.begin(); }
   const_iterator end() const { return order_.end(); }
@@ -24,11 +24,11 @@ public:
   const_reverse_iterator rend() const { return order_.rend(); }
   bool empty() const { return order_.empty(); }
   std::size_t size() const { return order_.size(); }
-  T const& front() const { return order_.front(); }
+  const T& front() const { return order_.front(); }
 
-  bool contains(T const& item) const { return places_.count(item) != 0; }
-  // False when it is there already.
-  bool add(T const& item) {
+  bool contains(const T& item) const { return places_.count(item) != 0; }
+  /// False when it is there already.
+  bool add(const T& item) {
     const auto place = order_.insert(order_.end(), item);
     try {
       if (places_.emplace(item, place).second) {
@@ -41,7 +41,7 @@ public:
     order_.erase(place);
     return false;
   }
-  bool remove(T const& item) {
+  bool remove(const T& item) {
     const auto found = places_.find(item);
     if (found == places_.end()) {
       return false;
@@ -50,7 +50,7 @@ public:
     places_.erase(found);
     return true;
   }
-  // Puts another item in the place of one. False when there is no such item.
+  /// Puts another item in the place of one. False when there is no such item.
   bool replace(T from, T to) {
     const auto found = places_.find(from);
     if (found == places_.end()) {
@@ -68,7 +68,7 @@ public:
     places_.erase(from);
     return true;
   }
-  // Equal items keep their order.
+  /// Equal items keep their order.
   template <class Less>
   void sort(Less less) {
     order_.sort(less);

@@ -6,8 +6,8 @@
 
 namespace ODM {
 
-std::string checkedText(char const* text, std::size_t limit) {
-  if (text == nullptr) {
+std::string checkedText(const char* text, std::size_t limit) {
+  if (!text) {
     return {};
   }
   if (std::strlen(text) > limit) {
@@ -20,7 +20,7 @@ void PartsC::take(OwnedResultC& result) {
   take(result.peek());
 }
 
-OwnedResultC::OwnedResultC(d_ObjectC& owner, OwnedResultC const& other)
+OwnedResultC::OwnedResultC(d_ObjectC& owner, const OwnedResultC& other)
     : OwnedResultC(owner, other.capacity_) {
   *this = other;
 }
@@ -31,9 +31,9 @@ OwnedResultC::OwnedResultC(d_ObjectC& owner, std::unique_ptr<GenericResultC> res
   replace(result.release());
 }
 
-OwnedResultC& OwnedResultC::operator=(OwnedResultC const& other) {
+OwnedResultC& OwnedResultC::operator=(const OwnedResultC& other) {
   if (this != &other) {
-    replace(other.result_ != nullptr ? new GenericResultC(*other.result_) : nullptr);
+    replace(other.result_ ? new GenericResultC(*other.result_) : nullptr);
   }
   return *this;
 }
@@ -42,8 +42,8 @@ OwnedResultC::~OwnedResultC() {
   replace(nullptr);
 }
 
-GenericResultC* OwnedResultC::get(char const* resultType) {
-  if (result_ == nullptr) {
+GenericResultC* OwnedResultC::get(const char* resultType) {
+  if (!result_) {
     auto result = std::make_unique<GenericResultC>(resultType, capacity_);
     owner_.mark_modified();
     replace(result.release());
@@ -56,21 +56,21 @@ void OwnedResultC::set(GenericResultC* result) {
   if (result == result_) {
     return;
   }
-  if (result != nullptr && result->getObserver() != nullptr) {
+  if (result && result->getObserver()) {
     result = new GenericResultC(*result);
-  } else if (result != nullptr) {
+  } else if (result) {
     result->Disconnect();
   }
   replace(result);
 }
 
 void OwnedResultC::replace(GenericResultC* result) noexcept {
-  if (result_ != nullptr) {
+  if (result_) {
     result_->removeObserver();
     delete result_;
   }
   result_ = result;
-  if (result_ != nullptr) {
+  if (result_) {
     result_->setObserver(this);
     result_->resolveReferences(owner_.getObjectId());  // refuses others from now on
   }

@@ -4,7 +4,7 @@
 // A class derives from PersistentC, lists its references, results and single values in listParts,
 // and has setters of one line:
 //
-//   void AbstractPointC::setPointId(wchar_t const* id) { setText(pointId_, id); }
+//   void AbstractPointC::setPointId(const wchar_t* id) { setText(pointId_, id); }
 #pragma once
 
 #include <surveyjob/values.h>
@@ -27,56 +27,56 @@ namespace ODM {
 
 // ---- Attributes
 
-// The text, when it has at most N 16-bit units; 20027 otherwise. Null is the empty text.
+/// The text, when it has at most N 16-bit units; 20027 otherwise. Null is the empty text.
 template <std::uint32_t N>
-WStringC<N> checkedText(wchar_t const* text) {
-  if (text != nullptr && WStringC<N>::wstrlen(text) > N) {
+WStringC<N> checkedText(const wchar_t* text) {
+  if (text && WStringC<N>::wstrlen(text) > N) {
     raise(20027);
   }
   return WStringC<N>(text);
 }
-// The same for at most `limit` bytes.
-std::string checkedText(char const* text, std::size_t limit);
-// Its first `limit` bytes.
-inline std::string cutText(char const* text, std::size_t limit) {
-  return text == nullptr ? std::string() : std::string(text, strnlen(text, limit));
+/// The same for at most `limit` bytes.
+std::string checkedText(const char* text, std::size_t limit);
+/// Its first `limit` bytes.
+inline std::string cutText(const char* text, std::size_t limit) {
+  return !text ? std::string() : std::string(text, strnlen(text, limit));
 }
 
-// A bit named in both arguments ends up clear.
+/// A bit named in both arguments ends up clear.
 inline std::uint32_t modifiedFlags(std::uint32_t flags, std::uint32_t set, std::uint32_t clear) {
   return (flags | set) & ~clear;
 }
 
-// The base of the persistent class T.
+/// The base of the persistent class T.
 template <class T>
 class PersistentC : public d_ObjectC {
 public:
   API::BaseC* GetApiBase() const override {
     return apiHandle(*this, HandleRole::object, ClassTraits<T>::id);
   }
-  d_ObjectC* clone() const override { return new T(static_cast<T const&>(*this)); }
+  d_ObjectC* clone() const override { return new T(static_cast<const T&>(*this)); }
 
 protected:
   PersistentC() : d_ObjectC(ClassTraits<T>::id) {}
-  PersistentC(PersistentC const&) : d_ObjectC(ClassTraits<T>::id) {}
-  PersistentC& operator=(PersistentC const&) = default;
+  PersistentC(const PersistentC&) : d_ObjectC(ClassTraits<T>::id) {}
+  PersistentC& operator=(const PersistentC&) = default;
 
-  // Setters. What is refused changes nothing and marks nothing.
+  /// Setters. What is refused changes nothing and marks nothing.
   template <class Value>
-  void set(Value& attribute, std::type_identity_t<Value> const& value) {
+  void set(Value& attribute, const std::type_identity_t<Value>& value) {
     mark_modified();
     attribute = value;
   }
   template <std::uint32_t N>
-  void setText(WStringC<N>& attribute, wchar_t const* text) {
+  void setText(WStringC<N>& attribute, const wchar_t* text) {
     set(attribute, checkedText<N>(text));
   }
-  void setText(std::string& attribute, char const* text, std::size_t limit) {
+  void setText(std::string& attribute, const char* text, std::size_t limit) {
     set(attribute, checkedText(text, limit));
   }
-  // 20015 for a reference into another database.
+  /// 20015 for a reference into another database.
   template <class Reference>
-  void setReference(Reference& attribute, std::type_identity_t<Reference> const& reference) {
+  void setReference(Reference& attribute, const std::type_identity_t<Reference>& reference) {
     checkDatabase(reference);
     set(attribute, reference);
   }
@@ -84,7 +84,7 @@ protected:
     set(flags, modifiedFlags(flags, toSet, toClear));
   }
 
-  void checkDatabase(d_Ref_AnyC const& reference) const {
+  void checkDatabase(const d_Ref_AnyC& reference) const {
     if (!belongsToSameDB(reference)) {
       raise(20015);
     }
@@ -93,27 +93,27 @@ protected:
 
 // ---- Generic results
 
-// The generic result of an object, if it has one: the object owns and observes it. Changes of the
-// result mark the object as modified.
+/// The generic result of an object, if it has one: the object owns and observes it. Changes of the
+/// result mark the object as modified.
 class OwnedResultC : private GenericResultObserverI {
 public:
   explicit OwnedResultC(d_ObjectC& owner, std::uint32_t capacity = GenericResultC::defaultCapacity)
       : owner_(owner), capacity_(capacity) {}
-  // With a copy of another object's result.
-  OwnedResultC(d_ObjectC& owner, OwnedResultC const& other);
-  // From storage: owns the given result, or none.
+  /// With a copy of another object's result.
+  OwnedResultC(d_ObjectC& owner, const OwnedResultC& other);
+  /// From storage: owns the given result, or none.
   OwnedResultC(d_ObjectC& owner, std::unique_ptr<GenericResultC> result,
                std::uint32_t capacity = GenericResultC::defaultCapacity);
-  OwnedResultC(OwnedResultC const&) = delete;
-  // Takes a copy of the other one's result. Does not mark the object.
-  OwnedResultC& operator=(OwnedResultC const& other);
+  OwnedResultC(const OwnedResultC&) = delete;
+  /// Takes a copy of the other one's result. Does not mark the object.
+  OwnedResultC& operator=(const OwnedResultC& other);
   ~OwnedResultC() override;
 
-  // Makes one of the given type when there is none; marks the object then.
-  GenericResultC* get(char const* resultType);
+  /// Makes one of the given type when there is none; marks the object then.
+  GenericResultC* get(const char* resultType);
   GenericResultC* peek() const { return result_; }
-  // Marks the object, then owns the given result, or none. What belongs to another object is
-  // copied.
+  /// Marks the object, then owns the given result, or none. What belongs to another object is
+  /// copied.
   void set(GenericResultC* result);
 
 private:
@@ -129,39 +129,39 @@ private:
 
 // ---- Filters
 
-// The object; 20003 for null.
+/// The object; 20003 for null.
 template <class T>
 T& requiredObject(T* object) {
-  if (object == nullptr) {
+  if (!object) {
     raise(20003);
   }
   return *object;
 }
-// One of the values that a filter asks for; 20031 for a place behind the last one.
+/// One of the values that a filter asks for; 20031 for a place behind the last one.
 template <class Value>
-Value const& valueAt(std::vector<Value> const& values, std::uint32_t index) {
+const Value& valueAt(const std::vector<Value>& values, std::uint32_t index) {
   if (index >= values.size()) {
     raise(20031);
   }
   return values[index];
 }
 
-// What all filters of a kind share. The storage evaluates them, unless a class has a test of its
-// own: what is left to this one passes nothing.
+/// What all filters of a kind share. The storage evaluates them, unless a class has a test of its
+/// own: what is left to this one passes nothing.
 template <class Filter, class T, FilterTypeEnumT kind>
 class KindOfFilterC : public FilterC<T> {
 public:
   API::BaseC* GetApiBase() const override { return apiHandle(*this, HandleRole::filter, kind); }
-  FilterC<T>* clone() const override { return new Filter(static_cast<Filter const&>(*this)); }
+  FilterC<T>* clone() const override { return new Filter(static_cast<const Filter&>(*this)); }
   using FilterC<T>::meets_condition;
-  bool meets_condition(T const*) const override { return false; }
+  bool meets_condition(const T*) const override { return false; }
 
 protected:
   KindOfFilterC() : FilterC<T>(kind) {}
 };
 
-// Looks at the bits of a status word: what has a bit of the negative mask is out. What the positive
-// mask asks for depends on the class.
+/// Looks at the bits of a status word: what has a bit of the negative mask is out. What the
+/// positive mask asks for depends on the class.
 template <class Filter, class T, FilterTypeEnumT kind>
 class MaskFilterC : public KindOfFilterC<Filter, T, kind> {
 public:
@@ -188,7 +188,7 @@ private:
 
 // ---- Children
 
-// The children of an object that are of class T. The class says which filter finds them.
+/// The children of an object that are of class T. The class says which filter finds them.
 template <class T>
 class ChildSetC : public ResultSet_BaseC {
 public:
@@ -196,17 +196,17 @@ public:
     return apiHandle(*this, HandleRole::childSet, ClassTraits<T>::id);
   }
 
-  void setupIterator(SortCriterionC<T> const* criterion, d_IteratorC<T>& iterator) const {
+  void setupIterator(const SortCriterionC<T>* criterion, d_IteratorC<T>& iterator) const {
     selectChildren(nullptr, criterion, iterator);
   }
-  // Without a criterion in the set's own order.
-  void select(FilterC<T>* filter, SortCriterionC<T> const* criterion,
+  /// Without a criterion in the set's own order.
+  void select(FilterC<T>* filter, const SortCriterionC<T>* criterion,
               d_IteratorC<T>& iterator) const {
-    selectChildren(filter, criterion != nullptr ? criterion : &order_, iterator);
+    selectChildren(filter, criterion ? criterion : &order_, iterator);
   }
   std::uint32_t count(FilterC<T>* filter) const {
     d_DatabaseC* database = getOwnerDatabase();
-    if (database == nullptr) {
+    if (!database) {
       return 0;
     }
     const std::unique_ptr<FilterC<T>> parent = parentFilter();
@@ -221,25 +221,25 @@ public:
   }
 
 protected:
-  ChildSetC(d_ObjectC const* owner, std::uint32_t criterion)
+  ChildSetC(const d_ObjectC* owner, std::uint32_t criterion)
       : ResultSet_BaseC(owner), order_(SO_Ascending, criterion) {}
 
-  // A new filter for the children of getOwner().
+  /// A new filter for the children of getOwner().
   virtual std::unique_ptr<FilterC<T>> parentFilter() const = 0;
 
 private:
   static FilterListC<T> withParent(FilterC<T>& parent, FilterC<T>* filter) {
     FilterListC<T> filters;
     filters.appendFilter(&parent);
-    if (filter != nullptr) {
+    if (filter) {
       filters.appendFilter(filter);
     }
     return filters;
   }
-  void selectChildren(FilterC<T>* filter, SortCriterionC<T> const* criterion,
+  void selectChildren(FilterC<T>* filter, const SortCriterionC<T>* criterion,
                       d_IteratorC<T>& iterator) const {
     d_DatabaseC* database = getOwnerDatabase();
-    if (database == nullptr) {
+    if (!database) {
       iterator.setIteratorImpl(new IteratorImplForEmptySetC);
       return;
     }
@@ -251,19 +251,19 @@ private:
   SortCriterionC<T> order_;
 };
 
-// An object's own set of children, made on the first request: the class of the object need not know
-// the declaration of the set. Copies and assignments of the object leave each one its own.
+/// An object's own set of children, made on the first request: the class of the object need not
+/// know the declaration of the set. Copies and assignments of the object leave each one its own.
 template <class Set>
 class OwnSetC {
 public:
   OwnSetC() = default;
-  OwnSetC(OwnSetC const&) {}
-  OwnSetC& operator=(OwnSetC const&) { return *this; }
+  OwnSetC(const OwnSetC&) {}
+  OwnSetC& operator=(const OwnSetC&) { return *this; }
 
-  // The arguments are those of the set's constructor, the owner first.
+  /// The arguments are those of the set's constructor, the owner first.
   template <class... Arguments>
-  Set const& get(Arguments const&... arguments) const {
-    if (set_ == nullptr) {
+  const Set& get(const Arguments&... arguments) const {
+    if (!set_) {
       set_ = std::make_shared<Set>(arguments...);
     }
     return *set_;

@@ -20,10 +20,10 @@ void DatabaseRegistryEntryC::setState(State state) {
   if (state == destroyed) {
     database_ = nullptr;
   }
-  state_ = database_ != nullptr ? state : destroyed;
+  state_ = database_ ? state : destroyed;
 }
 
-void DatabaseRegistryEntryC::setOpen(std::string const& name) {
+void DatabaseRegistryEntryC::setOpen(const std::string& name) {
   if (openName_ != name) {
     openName_ = name;
     ++contents_;
@@ -40,14 +40,14 @@ void DatabaseRegistryC::cleanUp() {
 }
 
 DatabaseRegistryC::Entries::const_iterator DatabaseRegistryC::find(
-    d_DatabaseC const* database) const {
+    const d_DatabaseC* database) const {
   return std::find_if(entries_.begin(), entries_.end(),
-                      [&](auto const& entry) { return entry->getDatabase() == database; });
+                      [&](const auto& entry) { return entry->getDatabase() == database; });
 }
 
 DatabaseRegistryHandleC DatabaseRegistryC::registerDatabase(d_DatabaseC* database,
-                                                            std::string const& name) {
-  if (database == nullptr) {
+                                                            const std::string& name) {
+  if (!database) {
     return {};
   }
   const ObjectLayerLock lock(getDbRegistryMutex());
@@ -61,8 +61,8 @@ DatabaseRegistryHandleC DatabaseRegistryC::registerDatabase(d_DatabaseC* databas
   return DatabaseRegistryHandleC(*found);
 }
 
-DatabaseRegistryHandleC DatabaseRegistryC::findEntry(d_DatabaseC const* database) const {
-  if (database == nullptr) {
+DatabaseRegistryHandleC DatabaseRegistryC::findEntry(const d_DatabaseC* database) const {
+  if (!database) {
     return {};
   }
   const ObjectLayerLock lock(getDbRegistryMutex());
@@ -72,7 +72,7 @@ DatabaseRegistryHandleC DatabaseRegistryC::findEntry(d_DatabaseC const* database
 
 void DatabaseRegistryC::purge(bool keepUsed) {
   const ObjectLayerLock lock(getDbRegistryMutex());
-  std::erase_if(entries_, [&](auto const& entry) { return !keepUsed || entry.use_count() == 1; });
+  std::erase_if(entries_, [&](const auto& entry) { return !keepUsed || entry.use_count() == 1; });
 }
 
 }  // namespace ODM

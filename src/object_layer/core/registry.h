@@ -21,17 +21,17 @@ public:
   DatabaseRegistryEntryC(d_DatabaseC* database, std::uint16_t id, std::string name, State state)
       : database_(database), id_(id), name_(std::move(name)), state_(state) {}
 
-  // Once the database is destroyed, it stays so.
+  /// Once the database is destroyed, it stays so.
   void setState(State state);
-  // The name tells what is open now: where it is and what it is called there.
-  void setOpen(std::string const& name);
+  /// The name tells what is open now: where it is and what it is called there.
+  void setOpen(const std::string& name);
   State getState() const { return state_; }
   d_DatabaseC* getDatabase() const { return database_; }
   std::uint16_t getId() const { return id_; }
-  std::string const& getName() const { return name_; }
-  // How often the database has been opened: whoever remembers the number notices a reopening.
+  const std::string& getName() const { return name_; }
+  /// How often the database has been opened: whoever remembers the number notices a reopening.
   std::uint32_t getOpenings() const { return openings_; }
-  // Another number than before: another database was opened, in which ids mean other objects.
+  /// Another number than before: another database was opened, in which ids mean other objects.
   std::uint32_t getContents() const { return contents_; }
 
 private:
@@ -44,7 +44,7 @@ private:
   std::atomic<std::uint32_t> contents_{0};
 };
 
-// Keeps an entry alive, which is all that a database leaves behind. Null for no database.
+/// Keeps an entry alive, which is all that a database leaves behind. Null for no database.
 class DatabaseRegistryHandleC {
 public:
   DatabaseRegistryHandleC() = default;
@@ -60,8 +60,8 @@ public:
   bool isOpen() const { return getState() == DatabaseRegistryEntryC::open; }
   DatabaseRegistryEntryC* getEntry() const { return entry_.get(); }
 
-  bool operator==(DatabaseRegistryHandleC const& other) const { return entry_ == other.entry_; }
-  bool operator<(DatabaseRegistryHandleC const& other) const {
+  bool operator==(const DatabaseRegistryHandleC& other) const { return entry_ == other.entry_; }
+  bool operator<(const DatabaseRegistryHandleC& other) const {
     return std::less<>()(entry_.get(), other.entry_.get());
   }
 
@@ -71,21 +71,21 @@ private:
 
 class DatabaseRegistryC {
 public:
-  // Made on first use, and anew after a clean-up.
+  /// Made on first use, and anew after a clean-up.
   static std::shared_ptr<DatabaseRegistryC> instance();
   static void cleanUp();
 
-  // Always the same entry for the same database; null for null.
-  DatabaseRegistryHandleC registerDatabase(d_DatabaseC* database, std::string const& name);
-  // Null for a database that is not registered.
-  DatabaseRegistryHandleC findEntry(d_DatabaseC const* database) const;
-  // Takes out all entries, or only those that nobody else uses. Who has one goes on using it.
+  /// Always the same entry for the same database; null for null.
+  DatabaseRegistryHandleC registerDatabase(d_DatabaseC* database, const std::string& name);
+  /// Null for a database that is not registered.
+  DatabaseRegistryHandleC findEntry(const d_DatabaseC* database) const;
+  /// Takes out all entries, or only those that nobody else uses. Who has one goes on using it.
   void purge(bool keepUsed);
 
 private:
   using Entries = std::vector<std::shared_ptr<DatabaseRegistryEntryC>>;
 
-  Entries::const_iterator find(d_DatabaseC const* database) const;
+  Entries::const_iterator find(const d_DatabaseC* database) const;
 
   std::uint16_t lastId_ = 0;
   Entries entries_;  // in the order of registration

@@ -2,7 +2,7 @@
 
 namespace ODM {
 
-bool ExtentImplI::find(IteratorImplI*, d_ObjectC const*, AnySortCriterionC const*,
+bool ExtentImplI::find(IteratorImplI*, const d_ObjectC*, const AnySortCriterionC*,
                        CompareTypeEnumT) {
   return false;
 }

@@ -22,7 +22,7 @@ class ExtentImplI;
 class GPSMeasDataContainerC;
 class UnitOfWorkC;
 
-// A file of a job.
+/// A file of a job.
 class FileInfoC : public API::ImplObjectC {
 public:
   API::BaseC* GetApiBase() const override;
@@ -31,57 +31,57 @@ public:
   char name[241] = {};
 };
 
-// The cursor of a query. Whoever holds one owns it. Cursors and extents may outlast the storage
-// that they read from: then only their destructors are called, which must not touch it.
+/// The cursor of a query. Whoever holds one owns it. Cursors and extents may outlast the storage
+/// that they read from: then only their destructors are called, which must not touch it.
 class IteratorImplI {
 public:
   virtual ~IteratorImplI() = default;
   virtual IteratorImplI* clone() const = 0;  // at the same position
-  // To the first element, or to the last one.
+  /// To the first element, or to the last one.
   virtual void reset(bool fromEnd) = 0;
-  // Whether the cursor stands on an element.
+  /// Whether the cursor stands on an element.
   virtual bool notDone() const = 0;
   virtual void advance() = 0;
   virtual void stepBack() = 0;
   virtual void getElement(d_Ref_AnyC& reference) const = 0;
 };
 
-// All stored objects of one class. Null stands for no filter, the order of storage, never abort.
+/// All stored objects of one class. Null stands for no filter, the order of storage, never abort.
 class ExtentImplI {
 public:
   virtual ~ExtentImplI() = default;
   virtual ExtentImplI* clone() const = 0;
   virtual std::uint32_t cardinality() = 0;
   virtual bool isEmpty() = 0;
-  // Iterators are new ones, which the caller owns; they stand on their first element.
-  virtual void setupIterator(AnySortCriterionC const* criterion, IteratorImplI*& iterator) = 0;
-  virtual d_Ref_AnyC selectElement(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+  /// Iterators are new ones, which the caller owns; they stand on their first element.
+  virtual void setupIterator(const AnySortCriterionC* criterion, IteratorImplI*& iterator) = 0;
+  virtual d_Ref_AnyC selectElement(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                                    DbAbortTesterI* tester) = 0;
-  virtual bool existsElement(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+  virtual bool existsElement(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                              DbAbortTesterI* tester) = 0;
-  virtual void select(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+  virtual void select(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                       IteratorImplI*& iterator, DbAbortTesterI* tester) = 0;
-  // Moves the iterator to the first element that compares to the key as asked.
-  virtual bool find(IteratorImplI* iterator, d_ObjectC const* key,
-                    AnySortCriterionC const* criterion, CompareTypeEnumT comparison);
-  virtual std::uint32_t count(AnyFilterC const* filter, AnySortCriterionC const* criterion,
+  /// Moves the iterator to the first element that compares to the key as asked.
+  virtual bool find(IteratorImplI* iterator, const d_ObjectC* key,
+                    const AnySortCriterionC* criterion, CompareTypeEnumT comparison);
+  virtual std::uint32_t count(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                               DbAbortTesterI* tester) = 0;
 };
 
-// Writes and reads the objects of one class. It belongs to its storage.
+/// Writes and reads the objects of one class. It belongs to its storage.
 class ClassMapperI {
 public:
   virtual ~ClassMapperI() = default;
   virtual void reservePrimaryKeys(std::uint16_t count) = 0;
   virtual d_ObjectC::ObjectIdC createObjectId() = 0;
-  virtual void returnObjectId(d_ObjectC::ObjectIdC const& id) = 0;
+  virtual void returnObjectId(const d_ObjectC::ObjectIdC& id) = 0;
   virtual void insertObject(d_ObjectC* object) = 0;
-  // A new object, which the caller owns; 30002 when there is none.
-  virtual d_ObjectC* readObject(d_ObjectC::ObjectIdC const& id) = 0;
+  /// A new object, which the caller owns; 30002 when there is none.
+  virtual d_ObjectC* readObject(const d_ObjectC::ObjectIdC& id) = 0;
   virtual void updateObject(d_ObjectC* object) = 0;
-  virtual void deleteObject(d_ObjectC::ObjectIdC const& id) = 0;
+  virtual void deleteObject(const d_ObjectC::ObjectIdC& id) = 0;
   virtual void resetWriteFlag() = 0;
-  // The caller owns it; null for a class without extent.
+  /// The caller owns it; null for a class without extent.
   virtual ExtentImplI* createExtentImpl() = 0;
   virtual DomainClassIDEnumT getClassId() const = 0;
   virtual void printDBG(std::ostream& stream);  // a dump of the stored records
@@ -89,68 +89,68 @@ public:
 
 class StorageI {
 public:
-  // In which order the classes are written; indexed by class id.
+  /// In which order the classes are written; indexed by class id.
   using WriteOrder = std::map<DomainClassIDEnumT, std::uint32_t>;
 
-  // Ends a transaction, closes the database and disconnects, without raising anything.
+  /// Ends a transaction, closes the database and disconnects, without raising anything.
   virtual ~StorageI() = default;
-  virtual void connect(char const* address) = 0;
+  virtual void connect(const char* address) = 0;
   virtual void disconnect() = 0;
   virtual void produceUniqueDatabaseName(char* buffer) = 0;
-  virtual void copyCodelist(char const* targetDatabase, char const* targetDirectory,
-                            char const* sourceDatabase, char const* sourceDirectory) = 0;
-  virtual void createDatabase(char const* name) = 0;
-  virtual void removeDatabase(char const* name) = 0;
-  virtual bool isDatabaseOpen(char const* name) = 0;
-  // Every object id that the storage makes from now on carries the handle.
-  virtual void openDatabase(char const* name, AccessStatusEnumT access,
-                            DatabaseRegistryHandleC const& database) = 0;
+  virtual void copyCodelist(const char* targetDatabase, const char* targetDirectory,
+                            const char* sourceDatabase, const char* sourceDirectory) = 0;
+  virtual void createDatabase(const char* name) = 0;
+  virtual void removeDatabase(const char* name) = 0;
+  virtual bool isDatabaseOpen(const char* name) = 0;
+  /// Every object id that the storage makes from now on carries the handle.
+  virtual void openDatabase(const char* name, AccessStatusEnumT access,
+                            const DatabaseRegistryHandleC& database) = 0;
   virtual void closeDatabase() = 0;
-  virtual d_ObjectC::ObjectIdC lookupRegisteredObject(char const* name) = 0;
-  virtual std::uint32_t getSizeOfOpenDatabase(char const* name) = 0;
+  virtual d_ObjectC::ObjectIdC lookupRegisteredObject(const char* name) = 0;
+  virtual std::uint32_t getSizeOfOpenDatabase(const char* name) = 0;
   virtual std::uint32_t getSize() = 0;
-  virtual std::uint32_t getSizeOfClosedDatabase(char const* name) = 0;
-  virtual std::uint32_t getSizeOfLocalCodelist(char const* name) = 0;
-  // The first or the next file of a closed database; false when there is none.
-  virtual bool queryDatabaseFile(char const* name, FileInfoC& info, bool next) = 0;
-  virtual bool queryFileOfKind8(char const* name, FileInfoC& info, bool next) = 0;
+  virtual std::uint32_t getSizeOfClosedDatabase(const char* name) = 0;
+  virtual std::uint32_t getSizeOfLocalCodelist(const char* name) = 0;
+  /// The first or the next file of a closed database; false when there is none.
+  virtual bool queryDatabaseFile(const char* name, FileInfoC& info, bool next) = 0;
+  virtual bool queryFileOfKind8(const char* name, FileInfoC& info, bool next) = 0;
   virtual bool getFirstDatabaseInfo(DatabaseInfoC* info) = 0;
   virtual bool getNextDatabaseInfo(DatabaseInfoC* info) = 0;
   virtual void forceDatabaseInfoRefresh(bool flag) = 0;
-  virtual void compactDatabase(DatabaseInfoC const* database, char const* directory) = 0;
-  virtual void compactGlobalTrafoSet(char const* directory) = 0;
+  virtual void compactDatabase(const DatabaseInfoC* database, const char* directory) = 0;
+  virtual void compactGlobalTrafoSet(const char* directory) = 0;
   virtual void setNumRectObjectsPerQuadTreeNode(std::uint32_t count, bool check) = 0;
   virtual void getStorageVersion(std::uint32_t& version) = 0;
-  virtual WriteOrder const& getClassWriteOrder() = 0;
-  // Null for a class that the storage does not know. Each one is given back after its use.
+  virtual const WriteOrder& getClassWriteOrder() = 0;
+  /// Null for a class that the storage does not know. Each one is given back after its use.
   virtual ClassMapperI* getClassMapper(DomainClassIDEnumT classId) = 0;
   virtual void releaseClassMapper(ClassMapperI* mapper) = 0;
   virtual bool isInTransaction() = 0;
-  // Goes on with the transaction that the calling task has already.
+  /// Goes on with the transaction that the calling task has already.
   virtual void startTransaction(bool allowDirtyReadOnly) = 0;
   virtual void commitTransaction() = 0;
   virtual void abortTransaction() = 0;  // none may be running
   virtual void checkpointTransaction() = 0;
   virtual void prepareWrite() = 0;
   virtual bool suppressCommitFlag() = 0;
-  // Writes the unit's objects; new ones get their unique ids.
+  /// Writes the unit's objects; new ones get their unique ids.
   virtual void commitUnitOfWork(UnitOfWorkC* unit, bool keepOriginals) = 0;
-  // Takes back what commitUnitOfWork has written of the unit; without originals it can't.
+  /// Takes back what commitUnitOfWork has written of the unit; without originals it can't.
   virtual void flushUnitOfWork(UnitOfWorkC* unit, bool keepOriginals) = 0;
-  virtual void setSpecificParameter(char const* name, wchar_t const* value) = 0;
-  virtual wchar_t const* getSpecificParameter(char const* name) = 0;
-  virtual char const* getAddress() = 0;       // null when not connected
-  virtual char const* getDatabaseName() = 0;  // null when none is open
-  virtual char const* getGlobalTrafoSetName() = 0;
+  virtual void setSpecificParameter(const char* name, const wchar_t* value) = 0;
+  virtual const wchar_t* getSpecificParameter(const char* name) = 0;
+  virtual const char* getAddress() = 0;       // null when not connected
+  virtual const char* getDatabaseName() = 0;  // null when none is open
+  virtual const char* getGlobalTrafoSetName() = 0;
   virtual bool isConnected() = 0;
   virtual AccessStatusEnumT getAccessStatus() = 0;
-  // The caller owns it. The data may be null.
-  virtual GPSMeasDataContainerC* createGPSMeasDataContainer(SDI::GPSMeasDataImplC const* data) = 0;
+  /// The caller owns it. The data may be null.
+  virtual GPSMeasDataContainerC* createGPSMeasDataContainer(const SDI::GPSMeasDataImplC* data) = 0;
   virtual void flushOutWriteBuffersToFiles() = 0;
-  virtual std::uint32_t getSizeOfTransformationSet(d_Ref_AnyC const& transformationSet) = 0;
+  virtual std::uint32_t getSizeOfTransformationSet(const d_Ref_AnyC& transformationSet) = 0;
 };
 
-// Makes storages of one kind.
+/// Makes storages of one kind.
 class AbstractStorageFactoryI {
 public:
   virtual ~AbstractStorageFactoryI() = default;

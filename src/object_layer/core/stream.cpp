@@ -30,8 +30,9 @@ std::int32_t StreamBufC::read(char* target, std::int32_t n) {
 }
 
 void InStreamC::readExactly(void* target, std::int32_t n) {
-  if (window_.read(static_cast<char*>(target), n) != n)
+  if (window_.read(static_cast<char*>(target), n) != n) {
     raise(30006);
+  }
 }
 
 void InStreamC::get(bool& value) {
@@ -72,27 +73,29 @@ void InStreamC::read(char* buffer, std::uint16_t n) {
 
 OutStreamC::OutStreamC()
     : buffer_(static_cast<char*>(std::malloc(growth))), capacity_(growth), ownsBuffer_(true) {
-  if (buffer_ == nullptr)
+  if (!buffer_) {
     raise(10001);
+  }
 }
 
 OutStreamC::OutStreamC(char* buffer, std::uint32_t capacity)
-    : buffer_(buffer), capacity_(buffer == nullptr ? 0 : capacity), ownsBuffer_(false) {}
+    : buffer_(buffer), capacity_(!buffer ? 0 : capacity), ownsBuffer_(false) {}
 
 OutStreamC::~OutStreamC() {
-  if (ownsBuffer_)
+  if (ownsBuffer_) {
     std::free(buffer_);
+  }
 }
 
-void OutStreamC::put(char const* text) {
-  const std::size_t length = text == nullptr ? 0 : strnlen(text, longestText);
+void OutStreamC::put(const char* text) {
+  const std::size_t length = !text ? 0 : strnlen(text, longestText);
   put(static_cast<std::uint16_t>(length));
   write(text, static_cast<std::int32_t>(length));
 }
 
-void OutStreamC::put(wchar_t const* text) {
+void OutStreamC::put(const wchar_t* text) {
   std::u16string units;
-  for (; text != nullptr && *text != 0 && units.size() < longestText; ++text) {
+  for (; text && *text != 0 && units.size() < longestText; ++text) {
     const auto c = static_cast<char32_t>(*text);
     if (c <= 0xFFFF) {
       units += static_cast<char16_t>(c);
@@ -103,24 +106,28 @@ void OutStreamC::put(wchar_t const* text) {
       units += static_cast<char16_t>(0xDC00 + ((c - 0x10000) & 0x3FF));
     }
   }
-  if (units.size() > longestText)
+  if (units.size() > longestText) {
     units.resize(longestText - 1);
+  }
   put(static_cast<std::uint16_t>(units.size()));
-  write(reinterpret_cast<char const*>(units.data()), static_cast<std::int32_t>(2 * units.size()));
+  write(reinterpret_cast<const char*>(units.data()), static_cast<std::int32_t>(2 * units.size()));
 }
 
-void OutStreamC::write(char const* data, std::int32_t n) {
-  if (n <= 0)
+void OutStreamC::write(const char* data, std::int32_t n) {
+  if (n <= 0) {
     return;
+  }
   const std::uint64_t needed = std::uint64_t{position_} + static_cast<std::uint32_t>(n);
   if (needed > capacity_) {
-    if (!ownsBuffer_)
+    if (!ownsBuffer_) {
       return;
+    }
     const std::uint64_t capacity = (needed + growth - 1) / growth * growth;
     void* larger = capacity > UINT32_MAX ? nullptr : std::realloc(buffer_, capacity);
     // A part that is silently missing would make everything behind it unreadable.
-    if (larger == nullptr)
+    if (!larger) {
       raise(10001);
+    }
     buffer_ = static_cast<char*>(larger);
     capacity_ = static_cast<std::uint32_t>(capacity);
   }

@@ -20,29 +20,29 @@ template <class Value>
 concept StreamNumber = OneOf<Value, char, signed char, unsigned char, short, unsigned short,
                              std::int32_t, std::uint32_t, float, double>;
 
-// A read window over bytes of the caller.
+/// A read window over bytes of the caller.
 class StreamBufC {
 public:
-  StreamBufC(char const* bytes, std::uint32_t length)
-      : end_(bytes == nullptr ? nullptr : bytes + length), cursor_(bytes) {}
+  StreamBufC(const char* bytes, std::uint32_t length)
+      : end_(!bytes ? nullptr : bytes + length), cursor_(bytes) {}
   virtual ~StreamBufC() = default;
   virtual bool isValid() const { return cursor_ != nullptr; }
 
-  // The next byte, or -1 at the end.
+  /// The next byte, or -1 at the end.
   std::int32_t getByte();
-  // Copies at most n bytes and returns their number.
+  /// Copies at most n bytes and returns their number.
   std::int32_t read(char* target, std::int32_t n);
 
 private:
-  char const* end_;
-  char const* cursor_;
+  const char* end_;
+  const char* cursor_;
 };
 
-// Reads elements in the order in which they were written. One that is not there completely raises
-// 30006 and leaves its target alone. The bytes belong to the caller and are not copied.
+/// Reads elements in the order in which they were written. One that is not there completely raises
+/// 30006 and leaves its target alone. The bytes belong to the caller and are not copied.
 class InStreamC {
 public:
-  InStreamC(char const* buffer, std::uint32_t length) : window_(buffer, length) {}
+  InStreamC(const char* buffer, std::uint32_t length) : window_(buffer, length) {}
   virtual ~InStreamC() = default;
   virtual bool good() const { return window_.isValid(); }
 
@@ -53,12 +53,12 @@ public:
     value = found;
   }
   void get(bool& value);
-  // The text ends at its first zero byte, the stream stands behind all stored bytes.
+  /// The text ends at its first zero byte, the stream stands behind all stored bytes.
   void get(std::string& text);
-  // Reads `count` 16-bit units, which the caller has read before, and writes a terminator. The
-  // buffer holds count + 1 characters.
+  /// Reads `count` 16-bit units, which the caller has read before, and writes a terminator. The
+  /// buffer holds count + 1 characters.
   void get(wchar_t* buffer, std::uint16_t count);
-  // Reads exactly n bytes and writes a terminator behind them.
+  /// Reads exactly n bytes and writes a terminator behind them.
   void read(char* buffer, std::uint16_t n);
 
 private:
@@ -67,31 +67,31 @@ private:
   StreamBufC window_;
 };
 
-// Writes elements into memory of its own, which grows in steps of 1,024 bytes, or into a buffer of
-// the caller, which drops every element part that does not fit.
+/// Writes elements into memory of its own, which grows in steps of 1,024 bytes, or into a buffer of
+/// the caller, which drops every element part that does not fit.
 class OutStreamC {
 public:
   OutStreamC();
   OutStreamC(char* buffer, std::uint32_t capacity);
-  OutStreamC(OutStreamC const&) = delete;
-  OutStreamC& operator=(OutStreamC const&) = delete;
+  OutStreamC(const OutStreamC&) = delete;
+  OutStreamC& operator=(const OutStreamC&) = delete;
   virtual ~OutStreamC();
 
   template <StreamNumber Number>
   void put(Number value) {
-    write(reinterpret_cast<char const*>(&value), sizeof value);
+    write(reinterpret_cast<const char*>(&value), sizeof value);
   }
   template <std::same_as<bool> Boolean>
   void put(Boolean value) {
     put(value ? '1' : '0');
   }
-  // Both texts end at their first zero. No more than 65,535 bytes or units are written.
-  void put(char const* text);
-  void put(std::string const& text) { put(text.c_str()); }
-  void put(wchar_t const* text);
-  void write(char const* data, std::int32_t n);
+  /// Both texts end at their first zero. No more than 65,535 bytes or units are written.
+  void put(const char* text);
+  void put(const std::string& text) { put(text.c_str()); }
+  void put(const wchar_t* text);
+  void write(const char* data, std::int32_t n);
 
-  char const* buffer() const { return buffer_; }
+  const char* buffer() const { return buffer_; }
   std::uint32_t position() const { return position_; }  // the number of bytes written
   std::uint32_t capacity() const { return capacity_; }
 

@@ -29,9 +29,9 @@ std::shared_ptr<TaskSlot> TaskContextC::getSlot() const {
 
 void TaskContextC::setSlot(std::shared_ptr<TaskSlot> slot) {
   const ObjectLayerLock lock(getTaskContextMutex());
-  if (slot != nullptr) {
+  if (slot) {
     // What no transaction uses is mostly an ended task's.
-    std::erase_if(slots_, [](auto const& each) { return each.second.use_count() == 1; });
+    std::erase_if(slots_, [](const auto& each) { return each.second.use_count() == 1; });
     slots_[getCurrentTaskId()] = std::move(slot);
   }
 }

@@ -10,19 +10,19 @@ namespace ODM {
 
 class d_TransactionC;
 
-// A task's place for its current transaction. The transaction shares it, and can so leave it from
-// any task.
+/// A task's place for its current transaction. The transaction shares it, and can so leave it from
+/// any task.
 struct TaskSlot {
   std::atomic<d_TransactionC*> transaction{nullptr};
 };
 
 class TaskContextC {
 public:
-  // Made on first use, and anew after a clean-up.
+  /// Made on first use, and anew after a clean-up.
   static std::shared_ptr<TaskContextC> instance();
   static void cleanUp();
 
-  // Of the calling task; null when it has none yet.
+  /// Of the calling task; null when it has none yet.
   std::shared_ptr<TaskSlot> getSlot() const;
   void setSlot(std::shared_ptr<TaskSlot> slot);
 

@@ -14,9 +14,9 @@ namespace ODM {
 namespace {
 
 // Null for a database that is closed or gone.
-StorageI* openStorage(DatabaseRegistryHandleC const& database) {
-  d_DatabaseC const* const present = database.isOpen() ? database.getDatabase() : nullptr;
-  return present != nullptr ? present->getStorage() : nullptr;
+StorageI* openStorage(const DatabaseRegistryHandleC& database) {
+  const d_DatabaseC* const present = database.isOpen() ? database.getDatabase() : nullptr;
+  return present ? present->getStorage() : nullptr;
 }
 
 // False when the call raises anything.
@@ -51,7 +51,7 @@ void d_TransactionC::takeLock() {
 
 // The slot may be another task's by now, or belong to nobody any more.
 void d_TransactionC::leaveSlot() {
-  if (slot_ != nullptr) {
+  if (slot_) {
     d_TransactionC* self = this;
     slot_->transaction.compare_exchange_strong(self, nullptr);
     slot_ = nullptr;
@@ -68,12 +68,12 @@ void d_TransactionC::begin(bool keepOriginals, bool allowDirtyReadOnly) {
   try {
     const std::shared_ptr<TaskContextC> context = TaskContextC::instance();
     std::shared_ptr<TaskSlot> slot = context->getSlot();
-    if (slot == nullptr) {
+    if (!slot) {
       slot = std::make_shared<TaskSlot>();
       context->setSlot(slot);
     }
-    d_TransactionC const* const present = slot->transaction;
-    if (present != nullptr && present->state_ != State::idle) {
+    const d_TransactionC* const present = slot->transaction;
+    if (present && present->state_ != State::idle) {
       raise(20048);
     }
     if (slot != slot_) {
@@ -93,12 +93,12 @@ void d_TransactionC::begin(bool keepOriginals, bool allowDirtyReadOnly) {
 d_TransactionC* d_TransactionC::current() {
   const ObjectLayerLock lock(getTransactionMutex());
   const std::shared_ptr<TaskSlot> slot = TaskContextC::instance()->getSlot();
-  return slot != nullptr ? slot->transaction.load() : nullptr;
+  return slot ? slot->transaction.load() : nullptr;
 }
 
 d_TransactionC& d_TransactionC::currentActive() {
   d_TransactionC* const transaction = current();
-  if (transaction == nullptr || !transaction->is_active()) {
+  if (!transaction || !transaction->is_active()) {
     raise(20047);
   }
   return *transaction;
@@ -125,12 +125,12 @@ void d_TransactionC::commit() {
 
 void d_TransactionC::checkpoint() {
   write(true);
-  for (auto const& [database, enlisted] : databases_) {
-    if (enlisted.work == nullptr) {
+  for (const auto& [database, enlisted] : databases_) {
+    if (!enlisted.work) {
       continue;
     }
     // What the storage has written stays, and is found by its new id.
-    UnitOfWorkC::Objects const& created = enlisted.work->created();
+    const UnitOfWorkC::Objects& created = enlisted.work->created();
     for (auto place = created.begin(); place != created.end();) {
       d_ObjectC* const object = *place++;
       if (!object->getObjectId().isStored()) {
@@ -149,19 +149,19 @@ void d_TransactionC::abort() {
   }
   state_ = State::aborting;
   std::exception_ptr first;
-  for (auto const& [database, enlisted] : databases_) {
+  for (const auto& [database, enlisted] : databases_) {
     try {
       if (StorageI* const storage = openStorage(database)) {
         storage->abortTransaction();
       }
     } catch (...) {
-      if (first == nullptr) {
+      if (!first) {
         first = std::current_exception();
       }
     }
   }
   finish();
-  if (first != nullptr) {
+  if (first) {
     std::rethrow_exception(first);
   }
 }
@@ -184,8 +184,8 @@ void d_TransactionC::write(bool isCheckpoint) {
     }
     throw;
   }
-  for (auto const& [database, enlisted] : databases_) {
-    if (enlisted.work != nullptr) {
+  for (const auto& [database, enlisted] : databases_) {
+    if (enlisted.work) {
       succeeds([&] { enlisted.work->notifyObservers(); });
     }
   }
@@ -193,8 +193,8 @@ void d_TransactionC::write(bool isCheckpoint) {
 
 // What was taken back has no number any more, and references to it lead nowhere.
 void d_TransactionC::withdrawNumbers() {
-  for (auto const& [database, enlisted] : databases_) {
-    if (enlisted.work != nullptr) {
+  for (const auto& [database, enlisted] : databases_) {
+    if (enlisted.work) {
       for (d_ObjectC* object : enlisted.work->created()) {
         for (d_ObjectC* modified : enlisted.work->modified()) {
           modified->replaceReference(object->getObjectId(), d_Ref_AnyC());
@@ -207,13 +207,12 @@ void d_TransactionC::withdrawNumbers() {
 
 // Before anything is written: can everything be written?
 void d_TransactionC::checkWritable() const {
-  for (auto const& [database, enlisted] : databases_) {
-    if (enlisted.work != nullptr && enlisted.work->hasChanges()) {
+  for (const auto& [database, enlisted] : databases_) {
+    if (enlisted.work && enlisted.work->hasChanges()) {
       if (allowDirtyReadOnly_) {
         raise(20049);
       }
-      if (openStorage(database) == nullptr ||
-          database.getEntry()->getContents() != enlisted.contents) {
+      if (!openStorage(database) || database.getEntry()->getContents() != enlisted.contents) {
         raise(20039);
       }
     }
@@ -224,8 +223,8 @@ void d_TransactionC::writeBack(bool isCheckpoint) {
   state_ = State::writing;
   for (auto place = databases_.begin(); place != databases_.end(); ++place) {
     UnitOfWorkC* const work = place->second.work.get();
-    StorageI* const storage = work != nullptr ? openStorage(place->first) : nullptr;
-    if (storage == nullptr) {
+    StorageI* const storage = work ? openStorage(place->first) : nullptr;
+    if (!storage) {
       continue;
     }
     try {
@@ -265,8 +264,8 @@ bool d_TransactionC::takeBack(Databases::iterator last) {
   for (auto place = std::make_reverse_iterator(std::next(last)); place != databases_.rend();
        ++place) {
     UnitOfWorkC* const work = place->second.work.get();
-    StorageI* const storage = work != nullptr ? openStorage(place->first) : nullptr;
-    if (storage == nullptr) {
+    StorageI* const storage = work ? openStorage(place->first) : nullptr;
+    if (!storage) {
       continue;
     }
     complete &= succeeds([&] {
@@ -280,9 +279,9 @@ bool d_TransactionC::takeBack(Databases::iterator last) {
 
 bool d_TransactionC::endStorageTransactions(bool commits) {
   bool complete = true;
-  for (auto const& [database, enlisted] : databases_) {
-    StorageI* const storage = enlisted.work != nullptr ? openStorage(database) : nullptr;
-    if (storage == nullptr) {
+  for (const auto& [database, enlisted] : databases_) {
+    StorageI* const storage = enlisted.work ? openStorage(database) : nullptr;
+    if (!storage) {
       continue;
     }
     if (!succeeds([&] { commits ? storage->commitTransaction() : storage->abortTransaction(); })) {
@@ -301,17 +300,17 @@ void d_TransactionC::finish() {
 
 // Ends what still runs in the storages, those that were only read from, and frees all objects.
 void d_TransactionC::reset() {
-  for (auto const& [database, enlisted] : databases_) {
+  for (const auto& [database, enlisted] : databases_) {
     if (StorageI* const storage = openStorage(database)) {
       succeeds([&] { storage->abortTransaction(); });
     }
-    if (enlisted.work != nullptr) {
+    if (enlisted.work) {
       releaseGuests(*enlisted.work);
     }
   }
   databases_.clear();
   loaded_.clear();
-  for (d_ObjectC const* held : std::exchange(held_, {})) {
+  for (const d_ObjectC* held : std::exchange(held_, {})) {
     auto* const object = const_cast<d_ObjectC*>(held);
     object->transaction_ = nullptr;
     d_ObjectC::discard(object);
@@ -320,17 +319,17 @@ void d_TransactionC::reset() {
 
 // ---- Objects
 
-d_TransactionC::Enlisted& d_TransactionC::enlist(DatabaseRegistryHandleC const& database) {
+d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& database) {
   const auto found = databases_.find(database);
   const std::uint32_t opening = database.isNull() ? 0 : database.getEntry()->getOpenings();
   if (found != databases_.end() && (found->second.opening == opening || !database.isOpen())) {
     return found->second;
   }
-  if (!database.isOpen() || database.getDatabase() == nullptr) {
+  if (!database.isOpen() || !database.getDatabase()) {
     raise(20039);
   }
   StorageI* const storage = openStorage(database);
-  if (storage == nullptr) {
+  if (!storage) {
     raise(20038);
   }
   const std::uint32_t contents = database.getEntry()->getContents();
@@ -353,29 +352,29 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(DatabaseRegistryHandleC const& 
 
 // Another database has been opened in place of the one that the transaction knows. What was changed
 // there can't be written any more; what was read there must not be taken for objects of this one.
-void d_TransactionC::forgetContents(DatabaseRegistryHandleC const& database, Enlisted& enlisted) {
-  if (enlisted.work != nullptr && enlisted.work->hasChanges()) {
+void d_TransactionC::forgetContents(const DatabaseRegistryHandleC& database, Enlisted& enlisted) {
+  if (enlisted.work && enlisted.work->hasChanges()) {
     raise(20039);
   }
   enlisted.work = nullptr;
-  std::erase_if(loaded_, [&](auto const& each) { return each.first.getDatabase() == database; });
+  std::erase_if(loaded_, [&](const auto& each) { return each.first.getDatabase() == database; });
 }
 
 // An object may have been read from a database that is not open any more.
-void d_TransactionC::checkPresent(d_ObjectC const& object) const {
+void d_TransactionC::checkPresent(const d_ObjectC& object) const {
   const auto found = loaded_.find(object.getObjectId());
   if (held_.count(&object) != 0 && (found == loaded_.end() || found->second != &object)) {
     raise(20039);
   }
 }
 
-void d_TransactionC::enlistDatabase(DatabaseRegistryHandleC const& database) {
+void d_TransactionC::enlistDatabase(const DatabaseRegistryHandleC& database) {
   enlist(database);
 }
 
-UnitOfWorkC& d_TransactionC::getUnitOfWork(DatabaseRegistryHandleC const& database) {
+UnitOfWorkC& d_TransactionC::getUnitOfWork(const DatabaseRegistryHandleC& database) {
   Enlisted& enlisted = enlist(database);
-  if (enlisted.work == nullptr) {
+  if (!enlisted.work) {
     enlisted.work = std::make_unique<UnitOfWorkC>(database);
   }
   return *enlisted.work;
@@ -386,20 +385,20 @@ void d_TransactionC::hold(d_ObjectC* object) {
   object->transaction_ = this;
 }
 
-d_ObjectC* d_TransactionC::loadObject(d_ObjectC::ObjectIdC const& id) {
+d_ObjectC* d_TransactionC::loadObject(const d_ObjectC::ObjectIdC& id) {
   d_ObjectC* present;
   if (lookupLoaded(id, present)) {
     return present;
   }
   std::unique_ptr<d_ObjectC> object = readObject(id);
-  if (object != nullptr) {
+  if (object) {
     hold(object.get());
     loaded_.emplace(id, object.get());
   }
   return object.release();
 }
 
-std::unique_ptr<d_ObjectC> d_TransactionC::readObject(d_ObjectC::ObjectIdC const& id) {
+std::unique_ptr<d_ObjectC> d_TransactionC::readObject(const d_ObjectC::ObjectIdC& id) {
   const ObjectLayerLock lock(getTransactionMutex());
   if (id.isNull()) {
     raise(20013);
@@ -409,11 +408,11 @@ std::unique_ptr<d_ObjectC> d_TransactionC::readObject(d_ObjectC::ObjectIdC const
   }
   enlist(id.getDatabase());
   StorageI* const storage = openStorage(id.getDatabase());
-  if (storage == nullptr) {
+  if (!storage) {
     raise(20039);  // closed since it was enlisted
   }
   ClassMapperI* const mapper = storage->getClassMapper(id.getClassId());
-  if (mapper == nullptr) {
+  if (!mapper) {
     raise(10003);
   }
   std::unique_ptr<d_ObjectC> object;
@@ -434,7 +433,7 @@ void d_TransactionC::registerNew(d_ObjectC* object) {
 }
 
 void d_TransactionC::registerModified(d_ObjectC* object) {
-  if (object->transaction_ != nullptr && object->transaction_ != this) {
+  if (object->transaction_ && object->transaction_ != this) {
     raise(20047);  // its own transaction is another task's
   }
   UnitOfWorkC& work = getUnitOfWork(object->getObjectId().getDatabase());
@@ -461,7 +460,7 @@ void d_TransactionC::deleteStored(d_ObjectC& object) {
   work.registerOriginal(object, keepOriginals_);
   work.addDeleted(id);
   d_ObjectC* const held = std::exchange(loaded_[id], nullptr);
-  if (held != nullptr && held != &object) {
+  if (held && held != &object) {
     d_ObjectC::discard(held);  // the same stored object, read again by somebody
   }
 }
@@ -474,12 +473,12 @@ void d_TransactionC::forgetObject(d_ObjectC* object) noexcept {
     loaded_.erase(loaded);
   }
   const auto place = databases_.find(object->getObjectId().getDatabase());
-  if (place != databases_.end() && place->second.work != nullptr) {
+  if (place != databases_.end() && place->second.work) {
     place->second.work->removeObject(object);
   }
 }
 
-bool d_TransactionC::lookupLoaded(d_ObjectC::ObjectIdC const& id, d_ObjectC*& object) const {
+bool d_TransactionC::lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& object) const {
   const auto found = loaded_.find(id);
   const auto database = databases_.find(id.getDatabase());
   if (found == loaded_.end() || database == databases_.end() ||
@@ -490,8 +489,8 @@ bool d_TransactionC::lookupLoaded(d_ObjectC::ObjectIdC const& id, d_ObjectC*& ob
   return true;
 }
 
-void d_TransactionC::rekeyObject(d_ObjectC* object, d_ObjectC::ObjectIdC const& to) {
-  d_ObjectC::ObjectIdC const& from = object->getObjectId();
+void d_TransactionC::rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& to) {
+  const d_ObjectC::ObjectIdC& from = object->getObjectId();
   if (from == to || held_.count(object) == 0) {
     return;
   }
@@ -505,9 +504,9 @@ void d_TransactionC::rekeyObject(d_ObjectC* object, d_ObjectC::ObjectIdC const& 
 }
 
 void d_TransactionC::replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to) {
-  for (auto const& [id, object] : loaded_) {
-    if (object != nullptr && (id.hasClassId(ClassTraits<TechnicalPointC>::id) ||
-                              id.hasClassId(ClassTraits<CodeInstanceC>::id))) {
+  for (const auto& [id, object] : loaded_) {
+    if (object && (id.hasClassId(ClassTraits<TechnicalPointC>::id) ||
+                   id.hasClassId(ClassTraits<CodeInstanceC>::id))) {
       object->replaceReference(from.getObjectId(), to);
     }
   }

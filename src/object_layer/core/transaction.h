@@ -21,17 +21,17 @@ class StorageI;
 class d_TransactionC : public API::ImplObjectC {
 public:
   d_TransactionC() = default;
-  d_TransactionC(d_TransactionC const&) = delete;
-  d_TransactionC& operator=(d_TransactionC const&) = delete;
-  // Aborts an active transaction.
+  d_TransactionC(const d_TransactionC&) = delete;
+  d_TransactionC& operator=(const d_TransactionC&) = delete;
+  /// Aborts an active transaction.
   ~d_TransactionC() override;
   API::BaseC* GetApiBase() const override;
 
-  // Without originals a commit that fails halfway is not taken back. A dirty read-only transaction
-  // does not wait for others; it must not change anything.
+  /// Without originals a commit that fails halfway is not taken back. A dirty read-only transaction
+  /// does not wait for others; it must not change anything.
   void begin(bool keepOriginals = true, bool allowDirtyReadOnly = false);
   void commit();
-  // Writes everything and goes on.
+  /// Writes everything and goes on.
   void checkpoint();
   void abort();
 
@@ -39,41 +39,42 @@ public:
   bool isWriting() const { return state_ == State::writing; }
   bool getAllowDirtyReadOnly() const { return allowDirtyReadOnly_; }
 
-  // Of the calling task; null when it has never begun one.
+  /// Of the calling task; null when it has never begun one.
   static d_TransactionC* current();
-  // 20047 when the calling task has none that is active.
+  /// 20047 when the calling task has none that is active.
   static d_TransactionC& currentActive();
-  // The same while that one is writing, when nothing can be created or deleted any more.
+  /// The same while that one is writing, when nothing can be created or deleted any more.
   static d_TransactionC& currentChangeable();
 
-  // The object; null when the transaction has deleted it. Reads it when the transaction does not
-  // have it yet: 30002 when there is none.
-  d_ObjectC* loadObject(d_ObjectC::ObjectIdC const& id);
-  // A new object as it is stored, which the caller owns.
-  std::unique_ptr<d_ObjectC> readObject(d_ObjectC::ObjectIdC const& id);
-  // Starts the transaction of the database's storage; whoever reads from a storage does this first.
-  void enlistDatabase(DatabaseRegistryHandleC const& database);
-  UnitOfWorkC& getUnitOfWork(DatabaseRegistryHandleC const& database);
+  /// The object; null when the transaction has deleted it. Reads it when the transaction does not
+  /// have it yet: 30002 when there is none.
+  d_ObjectC* loadObject(const d_ObjectC::ObjectIdC& id);
+  /// A new object as it is stored, which the caller owns.
+  std::unique_ptr<d_ObjectC> readObject(const d_ObjectC::ObjectIdC& id);
+  /// Starts the transaction of the database's storage; whoever reads from a storage does this
+  /// first.
+  void enlistDatabase(const DatabaseRegistryHandleC& database);
+  UnitOfWorkC& getUnitOfWork(const DatabaseRegistryHandleC& database);
 
   void registerNew(d_ObjectC* object);
   void registerModified(d_ObjectC* object);
-  // Keeps an image of the stored object and deletes it at the end; the caller frees the object.
+  /// Keeps an image of the stored object and deletes it at the end; the caller frees the object.
   void deleteStored(d_ObjectC& object);
-  // The object goes its own way, mostly to its end.
+  /// The object goes its own way, mostly to its end.
   void forgetObject(d_ObjectC* object) noexcept;
 
-  // Whether the transaction holds the object.
-  bool findObject(d_ObjectC const* object) const { return held_.count(object) != 0; }
-  // Whether the transaction has read, or deleted, an object with this id.
-  bool isLoaded(d_ObjectC::ObjectIdC const& id) const {
+  /// Whether the transaction holds the object.
+  bool findObject(const d_ObjectC* object) const { return held_.count(object) != 0; }
+  /// Whether the transaction has read, or deleted, an object with this id.
+  bool isLoaded(const d_ObjectC::ObjectIdC& id) const {
     d_ObjectC* object;
     return lookupLoaded(id, object);
   }
-  // True with the object, null for a deleted one.
-  bool lookupLoaded(d_ObjectC::ObjectIdC const& id, d_ObjectC*& object) const;
-  // The object gets another id, or its first one.
-  void rekeyObject(d_ObjectC* object, d_ObjectC::ObjectIdC const& to);
-  // Points the references of all objects that the transaction has read to another abstract point.
+  /// True with the object, null for a deleted one.
+  bool lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& object) const;
+  /// The object gets another id, or its first one.
+  void rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& to);
+  /// Points the references of all objects that the transaction has read to another abstract point.
   void replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to);
 
 private:
@@ -84,14 +85,14 @@ private:
     std::uint32_t opening = 0;          // of the database, when its storage transaction started
     std::uint32_t contents = 0;         // what was open then
   };
-  // By the address of the registry entry: databases are always visited in the same order.
+  /// By the address of the registry entry: databases are always visited in the same order.
   using Databases = std::map<DatabaseRegistryHandleC, Enlisted>;
 
   void takeLock();
   void leaveSlot();
-  Enlisted& enlist(DatabaseRegistryHandleC const& database);
-  void forgetContents(DatabaseRegistryHandleC const& database, Enlisted& enlisted);
-  void checkPresent(d_ObjectC const& object) const;
+  Enlisted& enlist(const DatabaseRegistryHandleC& database);
+  void forgetContents(const DatabaseRegistryHandleC& database, Enlisted& enlisted);
+  void checkPresent(const d_ObjectC& object) const;
   void hold(d_ObjectC* object);
   void releaseGuests(UnitOfWorkC& work);
   void write(bool isCheckpoint);
@@ -107,7 +108,7 @@ private:
   State state_ = State::idle;
   bool keepOriginals_ = true;
   bool allowDirtyReadOnly_ = false;
-  std::unordered_set<d_ObjectC const*> held_;          // every object that it frees at its end
+  std::unordered_set<const d_ObjectC*> held_;          // every object that it frees at its end
   std::map<d_ObjectC::ObjectIdC, d_ObjectC*> loaded_;  // null for an object deleted meanwhile
   Databases databases_;
   std::optional<ObjectLayerLock> lock_;

@@ -8,12 +8,12 @@
 namespace ODM {
 
 UnitOfWorkC::UnitOfWorkC(DatabaseRegistryHandleC database) : database_(std::move(database)) {
-  d_DatabaseC const* const observed = database_.getDatabase();
-  notifies_ = observed != nullptr && observed->getObserverCount() > 0;
+  const d_DatabaseC* const observed = database_.getDatabase();
+  notifies_ = observed && observed->getObserverCount() > 0;
 }
 
 void UnitOfWorkC::addCreated(d_ObjectC* object) {
-  if (object != nullptr) {
+  if (object) {
     created_.add(object);
   }
 }
@@ -23,7 +23,7 @@ void UnitOfWorkC::addModified(d_ObjectC* object, bool keepOriginals) {
   modified_.add(object);
 }
 
-void UnitOfWorkC::addDeleted(d_ObjectC::ObjectIdC const& id) {
+void UnitOfWorkC::addDeleted(const d_ObjectC::ObjectIdC& id) {
   if (id.getUniqueId() != 0) {
     deleted_.add(id);
   }
@@ -34,7 +34,7 @@ void UnitOfWorkC::removeObject(d_ObjectC* object) {
   created_.remove(object);
 }
 
-void UnitOfWorkC::registerOriginal(d_ObjectC const& object, bool keepOriginals) {
+void UnitOfWorkC::registerOriginal(const d_ObjectC& object, bool keepOriginals) {
   if ((!keepOriginals && !notifies_) || originals_.count(object.getObjectId()) != 0) {
     return;
   }
@@ -46,7 +46,7 @@ void UnitOfWorkC::registerOriginal(d_ObjectC const& object, bool keepOriginals) 
 }
 
 void UnitOfWorkC::clear() {
-  for (auto const& [id, image] : originals_) {
+  for (const auto& [id, image] : originals_) {
     d_ObjectC::discard(image);
   }
   originals_.clear();
@@ -58,14 +58,14 @@ void UnitOfWorkC::clear() {
   deleted_.clear();
 }
 
-d_ObjectC* UnitOfWorkC::findOriginal(d_ObjectC::ObjectIdC const& id) const {
+d_ObjectC* UnitOfWorkC::findOriginal(const d_ObjectC::ObjectIdC& id) const {
   const auto found = originals_.find(id);
   return found != originals_.end() ? found->second : nullptr;
 }
 
 void UnitOfWorkC::notifyObservers() const {
   d_DatabaseC* const database = database_.getDatabase();
-  if (database == nullptr) {
+  if (!database) {
     return;
   }
   const std::vector<DatabaseObserverI*> all = database->getObservers();  // they may leave meanwhile
@@ -82,7 +82,7 @@ void UnitOfWorkC::notify(DatabaseObserverI* observer, d_DatabaseC& database) con
   info.total = info.created + info.modified + info.deleted;
 
   std::uint32_t sent = 0;
-  const auto send = [&](DatabaseEventTypes::EventKindT kind, d_ObjectC::ObjectIdC const& id,
+  const auto send = [&](DatabaseEventTypes::EventKindT kind, const d_ObjectC::ObjectIdC& id,
                         d_ObjectC* object, d_ObjectC* original) {
     const std::uint32_t flags =
         (sent == 0 ? std::uint32_t{DatabaseEventTypes::EF_First} : 0) |
@@ -98,7 +98,7 @@ void UnitOfWorkC::notify(DatabaseObserverI* observer, d_DatabaseC& database) con
     send(DatabaseEventTypes::EK_Modified, object->getObjectId(), object,
          findOriginal(object->getObjectId()));
   }
-  for (d_ObjectC::ObjectIdC const& id : deleted_) {
+  for (const d_ObjectC::ObjectIdC& id : deleted_) {
     send(DatabaseEventTypes::EK_Deleted, id, nullptr, findOriginal(id));
   }
 }

@@ -19,21 +19,24 @@ constexpr std::uint8_t plainSize[lastType + 1] = {0, 1, 1, 2, 2, 4, 4, 4, 8, 0, 
 
 // The text that a setter is given: `length` characters, or less where it ends before.
 template <class Character>
-std::basic_string<Character> givenText(Character const* text, std::uint32_t length) {
-  if (text == nullptr)
+std::basic_string<Character> givenText(const Character* text, std::uint32_t length) {
+  if (!text) {
     return {};
-  if (length != VariantC::wholeText && length > longestText)
+  }
+  if (length != VariantC::wholeText && length > longestText) {
     raise(20022);
+  }
   // One more than allowed is enough to see that a text is too long.
-  Character const* end = std::find(text, text + std::min(length, longestText + 1), Character{});
+  const Character* end = std::find(text, text + std::min(length, longestText + 1), Character{});
   return {text, end};
 }
 
 template <class Character>
-void copyText(std::basic_string<Character> const& text, Character* buffer, std::uint32_t size) {
+void copyText(const std::basic_string<Character>& text, Character* buffer, std::uint32_t size) {
   const std::size_t copied = text.copy(buffer, size);
-  if (copied < size)
+  if (copied < size) {
     buffer[copied] = 0;
+  }
 }
 
 }  // namespace
@@ -42,27 +45,29 @@ API::BaseC* VariantC::GetApiBase() const {
   return apiHandle(*this, HandleRole::variant);
 }
 
-VariantC::VariantC(ValueTypeT type, char const* text, std::uint32_t length) : type_(type) {
+VariantC::VariantC(ValueTypeT type, const char* text, std::uint32_t length) : type_(type) {
   setASCIIStringVal(text, length);
 }
 
-VariantC::VariantC(ValueTypeT type, wchar_t const* text, std::uint32_t length) : type_(type) {
+VariantC::VariantC(ValueTypeT type, const wchar_t* text, std::uint32_t length) : type_(type) {
   setWStringVal(text, length);
 }
 
-VariantC::VariantC(ValueTypeT type, d_Ref_AnyC const& reference) {
+VariantC::VariantC(ValueTypeT type, const d_Ref_AnyC& reference) {
   setReference(type, reference);
 }
 
 VariantC::VariantC(ValueTypeT type, PhysicalQuantityKindT quantity)
     : type_(type), quantity_(quantity) {
-  if (type > lastType)
+  if (type > lastType) {
     raise(20025);
+  }
 }
 
 void VariantC::setType(ValueTypeT type) {
-  if (type == type_)
+  if (type == type_) {
     return;
+  }
   type_ = type;
   bits_ = 0;
   text_.clear();
@@ -71,22 +76,25 @@ void VariantC::setType(ValueTypeT type) {
 }
 
 void VariantC::checkType(ValueTypeT type) const {
-  if (type != type_)
+  if (type != type_) {
     raise(20021);
+  }
 }
 
-void VariantC::setWStringVal(wchar_t const* text, std::uint32_t length) {
+void VariantC::setWStringVal(const wchar_t* text, std::uint32_t length) {
   std::wstring given = givenText(text, length);
-  if (WStringC<longestText>::wstrlen(given.c_str()) > longestText)
+  if (WStringC<longestText>::wstrlen(given.c_str()) > longestText) {
     raise(20022);
+  }
   setType(VT_WString);
   wideText_ = std::move(given);
 }
 
-void VariantC::setASCIIStringVal(char const* text, std::uint32_t length) {
+void VariantC::setASCIIStringVal(const char* text, std::uint32_t length) {
   std::string given = givenText(text, length);
-  if (given.size() > longestText)
+  if (given.size() > longestText) {
     raise(20022);
+  }
   setType(VT_ASCIIString);
   text_ = std::move(given);
 }
@@ -105,21 +113,23 @@ void VariantC::copyASCIIStringVal(char* buffer, std::uint32_t& size) const {
   size = length;
 }
 
-wchar_t const* VariantC::getWStringVal(std::uint32_t* length) const {
+const wchar_t* VariantC::getWStringVal(std::uint32_t* length) const {
   checkType(VT_WString);
-  if (length != nullptr)
+  if (length) {
     *length = WStringC<longestText>::wstrlen(wideText_.c_str());
+  }
   return wideText_.c_str();
 }
 
-char const* VariantC::getASCIIStringVal(std::uint32_t* length) const {
+const char* VariantC::getASCIIStringVal(std::uint32_t* length) const {
   checkType(VT_ASCIIString);
-  if (length != nullptr)
+  if (length) {
     *length = static_cast<std::uint32_t>(text_.size());
+  }
   return text_.c_str();
 }
 
-void VariantC::setReference(ValueTypeT type, d_Ref_AnyC const& reference) {
+void VariantC::setReference(ValueTypeT type, const d_Ref_AnyC& reference) {
   setType(type);
   reference_ = reference;
   if (reference_.hasUniqueId()) {
@@ -127,24 +137,24 @@ void VariantC::setReference(ValueTypeT type, d_Ref_AnyC const& reference) {
   }
 }
 
-void VariantC::setReference(DatabaseRegistryHandleC const& database, std::uint32_t uniqueId) {
+void VariantC::setReference(const DatabaseRegistryHandleC& database, std::uint32_t uniqueId) {
   const DomainClassIDEnumT classId = type_ == VT_TechPointRef ? ClassTraits<TechnicalPointC>::id
                                      : type_ == VT_VectorRef  ? ClassTraits<VectorC>::id
                                                               : ClassTraits<FeatureC>::id;
   reference_ = d_Ref_AnyC(d_ObjectC::ObjectIdC(database, classId, uniqueId));
 }
 
-void VariantC::setDatabase(DatabaseRegistryHandleC const& database) {
+void VariantC::setDatabase(const DatabaseRegistryHandleC& database) {
   setReference(database, getUniqueId());
 }
 
-void VariantC::setTechPointRefVal(d_RefC<TechnicalPointC> const& reference) {
+void VariantC::setTechPointRefVal(const d_RefC<TechnicalPointC>& reference) {
   setReference(VT_TechPointRef, reference);
 }
-void VariantC::setVectorRefVal(d_RefC<VectorC> const& reference) {
+void VariantC::setVectorRefVal(const d_RefC<VectorC>& reference) {
   setReference(VT_VectorRef, reference);
 }
-void VariantC::setFeatureRefVal(d_RefC<FeatureC> const& reference) {
+void VariantC::setFeatureRefVal(const d_RefC<FeatureC>& reference) {
   setReference(VT_FeatureRef, reference);
 }
 d_RefC<TechnicalPointC> VariantC::getTechPointRefVal() const {
@@ -160,7 +170,7 @@ d_RefC<FeatureC> VariantC::getFeatureRefVal() const {
   return d_RefC<FeatureC>(reference_);
 }
 
-bool VariantC::resolveReference(d_ObjectC::ObjectIdC const& owner) {
+bool VariantC::resolveReference(const d_ObjectC::ObjectIdC& owner) {
   const bool hasNumber = reference_.refreshObjectId();
   if (!owner.sameDatabaseOrUnset(reference_.getObjectId())) {
     reference_.clear();
@@ -200,7 +210,7 @@ void VariantC::serialize(OutStreamC& stream) const {
   } else if (isReference()) {
     stream.put(getUniqueId());
   } else if (type_ <= lastType) {
-    stream.write(reinterpret_cast<char const*>(&bits_), plainSize[type_]);
+    stream.write(reinterpret_cast<const char*>(&bits_), plainSize[type_]);
   }
 }
 
@@ -237,9 +247,10 @@ void VariantC::deserialize(InStreamC& stream) {
 }
 
 template <class Compare>
-bool VariantC::compare(VariantC const& other, Compare holds) const {
-  if (type_ != other.type_ || quantity_ != other.quantity_)
+bool VariantC::compare(const VariantC& other, Compare holds) const {
+  if (type_ != other.type_ || quantity_ != other.quantity_) {
     return false;
+  }
   const auto as = [&]<class Number>(Number) {
     return holds(bitsAs<Number>(), other.bitsAs<Number>());
   };
@@ -274,10 +285,10 @@ bool VariantC::compare(VariantC const& other, Compare holds) const {
   }
 }
 
-bool VariantC::operator==(VariantC const& other) const {
+bool VariantC::operator==(const VariantC& other) const {
   return compare(other, std::equal_to{});
 }
-bool VariantC::operator<=(VariantC const& other) const {
+bool VariantC::operator<=(const VariantC& other) const {
   return compare(other, std::less_equal{});
 }
 

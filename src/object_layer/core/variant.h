@@ -32,7 +32,7 @@ public:
   static constexpr std::uint32_t wholeText = 0xFFFFFFFF;
 
   VariantC() = default;
-  // The caller passes the type that matches the value.
+  /// The caller passes the type that matches the value.
   template <StreamNumber Number>
   VariantC(ValueTypeT type, Number value, PhysicalQuantityKindT quantity)
       : type_(type), quantity_(quantity) {
@@ -45,19 +45,19 @@ public:
   VariantC(ValueTypeT type, Boolean value) : type_(type) {
     storeBits(value);
   }
-  VariantC(ValueTypeT type, char const* text, std::uint32_t length);
-  VariantC(ValueTypeT type, wchar_t const* text, std::uint32_t length);
-  VariantC(ValueTypeT type, d_Ref_AnyC const& reference);
-  // A zero value of the type; 20025 for a type above 14.
+  VariantC(ValueTypeT type, const char* text, std::uint32_t length);
+  VariantC(ValueTypeT type, const wchar_t* text, std::uint32_t length);
+  VariantC(ValueTypeT type, const d_Ref_AnyC& reference);
+  /// A zero value of the type; 20025 for a type above 14.
   VariantC(ValueTypeT type, PhysicalQuantityKindT quantity);
   API::BaseC* GetApiBase() const override;
 
   ValueTypeT getValueType() const { return type_; }
   PhysicalQuantityKindT getPhysicalQuantity() const { return quantity_; }
   void setPhysicalQuantity(PhysicalQuantityKindT quantity) { quantity_ = quantity; }
-  // Another type than the present one gets its zero value.
+  /// Another type than the present one gets its zero value.
   void setType(ValueTypeT type);
-  // 20021 unless the variant holds the type.
+  /// 20021 unless the variant holds the type.
   void checkType(ValueTypeT type) const;
 
   void setCharVal(signed char value) { setNumber(VT_Char, value); }
@@ -79,44 +79,44 @@ public:
   double getDoubleVal() const { return getNumber<double>(VT_Double); }
   bool getBooleanVal() const { return getNumber<std::uint8_t>(VT_Boolean) != 0; }
 
-  // At most `length` characters, ending at a terminator. 20022 for a length above 255 and for a
-  // text of more than 255 16-bit units. Null is the empty text.
-  void setWStringVal(wchar_t const* text, std::uint32_t length = wholeText);
-  void setASCIIStringVal(char const* text, std::uint32_t length = wholeText);
-  // Terminated when the buffer is larger than the text; size becomes the text's full length.
+  /// At most `length` characters, ending at a terminator. 20022 for a length above 255 and for a
+  /// text of more than 255 16-bit units. Null is the empty text.
+  void setWStringVal(const wchar_t* text, std::uint32_t length = wholeText);
+  void setASCIIStringVal(const char* text, std::uint32_t length = wholeText);
+  /// Terminated when the buffer is larger than the text; size becomes the text's full length.
   void copyWStringVal(wchar_t* buffer, std::uint32_t& size) const;
   void copyASCIIStringVal(char* buffer, std::uint32_t& size) const;
-  // Valid until the variant changes. Lengths of wide texts are measured in 16-bit units.
-  wchar_t const* getWStringVal(std::uint32_t* length = nullptr) const;
-  char const* getASCIIStringVal(std::uint32_t* length = nullptr) const;
+  /// Valid until the variant changes. Lengths of wide texts are measured in 16-bit units.
+  const wchar_t* getWStringVal(std::uint32_t* length = nullptr) const;
+  const char* getASCIIStringVal(std::uint32_t* length = nullptr) const;
 
-  // Of a reference only the unique id is stored.
-  void setTechPointRefVal(d_RefC<TechnicalPointC> const& reference);
-  void setVectorRefVal(d_RefC<VectorC> const& reference);
-  void setFeatureRefVal(d_RefC<FeatureC> const& reference);
+  /// Of a reference only the unique id is stored.
+  void setTechPointRefVal(const d_RefC<TechnicalPointC>& reference);
+  void setVectorRefVal(const d_RefC<VectorC>& reference);
+  void setFeatureRefVal(const d_RefC<FeatureC>& reference);
   d_RefC<TechnicalPointC> getTechPointRefVal() const;
   d_RefC<VectorC> getVectorRefVal() const;
   d_RefC<FeatureC> getFeatureRefVal() const;
   bool isReference() const { return type_ >= VT_TechPointRef && type_ <= VT_FeatureRef; }
-  DatabaseRegistryHandleC const& getDatabase() const {
+  const DatabaseRegistryHandleC& getDatabase() const {
     return reference_.getObjectId().getDatabase();
   }
-  // The stored form names no database: whoever reads a reference supplies it.
-  void setDatabase(DatabaseRegistryHandleC const& database);
-  // Before the owner is written: a reference learns the number that its object has got meanwhile,
-  // which is the result; one into another database becomes null. One that names no database is in
-  // the owner's.
-  bool resolveReference(d_ObjectC::ObjectIdC const& owner);
+  /// The stored form names no database: whoever reads a reference supplies it.
+  void setDatabase(const DatabaseRegistryHandleC& database);
+  /// Before the owner is written: a reference learns the number that its object has got meanwhile,
+  /// which is the result; one into another database becomes null. One that names no database is in
+  /// the owner's.
+  bool resolveReference(const d_ObjectC::ObjectIdC& owner);
 
-  // The size of the stored form in bytes.
+  /// The size of the stored form in bytes.
   std::uint32_t getPayloadSize() const;
   void serialize(OutStreamC& stream) const;
   void deserialize(InStreamC& stream);
 
-  // Both are false for different types or quantities and for type 0. References compare by unique
-  // id alone.
-  bool operator==(VariantC const& other) const;
-  bool operator<=(VariantC const& other) const;
+  /// Both are false for different types or quantities and for type 0. References compare by unique
+  /// id alone.
+  bool operator==(const VariantC& other) const;
+  bool operator<=(const VariantC& other) const;
 
 private:
   template <class Number>
@@ -140,11 +140,11 @@ private:
     checkType(type);
     return bitsAs<Number>();
   }
-  void setReference(ValueTypeT type, d_Ref_AnyC const& reference);
-  void setReference(DatabaseRegistryHandleC const& database, std::uint32_t uniqueId);
+  void setReference(ValueTypeT type, const d_Ref_AnyC& reference);
+  void setReference(const DatabaseRegistryHandleC& database, std::uint32_t uniqueId);
   std::uint32_t getUniqueId() const { return reference_.getObjectId().getUniqueId(); }
   template <class Compare>
-  bool compare(VariantC const& other, Compare holds) const;
+  bool compare(const VariantC& other, Compare holds) const;
 
   ValueTypeT type_ = 0;
   PhysicalQuantityKindT quantity_ = 0;
@@ -154,8 +154,8 @@ private:
   d_Ref_AnyC reference_;
 };
 
-// Compares relative to the larger magnitude: 0 when the numbers are equal within epsilon, else 1 or
-// -1 for a greater or a smaller a.
+/// Compares relative to the larger magnitude: 0 when the numbers are equal within epsilon, else 1
+/// or -1 for a greater or a smaller a.
 std::int32_t compareApprox(double a, double b, double epsilon);
 std::int32_t compareApprox(float a, float b, float epsilon);
 

@@ -4,21 +4,21 @@
 
 namespace ODM {
 
-AbstractPointC::AbstractPointC(wchar_t const* pointId)
+AbstractPointC::AbstractPointC(const wchar_t* pointId)
     : pointId_(checkedText<MAX_POINT_ID_SIZE>(pointId)) {}
 
-AbstractPointC::AbstractPointC(ObjectIdC const& id, wchar_t const* pointId, std::uint32_t status)
+AbstractPointC::AbstractPointC(const ObjectIdC& id, const wchar_t* pointId, std::uint32_t status)
     : pointId_(checkedText<MAX_POINT_ID_SIZE>(pointId)), status_(status) {
   becomeStored(id);
 }
 
 AbstractPointC::~AbstractPointC() = default;
 
-CodeInstanceSetC const& AbstractPointC::getCodeInstanceSet() const {
+const CodeInstanceSetC& AbstractPointC::getCodeInstanceSet() const {
   return codeInstances_.get(this, CodeInstanceTypes::OT_Abstract_Point);
 }
 
-bool AbstractPointC::isEqual(AbstractPointC const& other) const {
+bool AbstractPointC::isEqual(const AbstractPointC& other) const {
   return status_ == other.status_ && pointId_ == other.pointId_;
 }
 

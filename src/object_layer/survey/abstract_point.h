@@ -14,28 +14,28 @@ public:
   static constexpr std::uint32_t MAX_POINT_ID_SIZE = 16;
 
   AbstractPointC() = default;
-  explicit AbstractPointC(wchar_t const* pointId);
-  // From storage.
-  AbstractPointC(ObjectIdC const& id, wchar_t const* pointId, std::uint32_t status);
-  AbstractPointC(AbstractPointC const&) = default;
-  AbstractPointC& operator=(AbstractPointC const&) = default;
+  explicit AbstractPointC(const wchar_t* pointId);
+  /// From storage.
+  AbstractPointC(const ObjectIdC& id, const wchar_t* pointId, std::uint32_t status);
+  AbstractPointC(const AbstractPointC&) = default;
+  AbstractPointC& operator=(const AbstractPointC&) = default;
   ~AbstractPointC() override;
 
-  wchar_t const* getPointId() const { return pointId_.wcstr(); }
-  void setPointId(wchar_t const* pointId) { setText(pointId_, pointId); }
+  const wchar_t* getPointId() const { return pointId_.wcstr(); }
+  void setPointId(const wchar_t* pointId) { setText(pointId_, pointId); }
   std::uint32_t getStatus() const { return status_; }
   void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
 
-  CodeInstanceSetC const& getCodeInstanceSet() const;
+  const CodeInstanceSetC& getCodeInstanceSet() const;
 
-  // No point is chosen as the main one: always null.
-  d_RefC<TechnicalPointC> getCurrentMainPoint(QualityClassFilterC const*) const { return {}; }
+  /// No point is chosen as the main one: always null.
+  d_RefC<TechnicalPointC> getCurrentMainPoint(const QualityClassFilterC*) const { return {}; }
   d_RefC<TechnicalPointC> getCurrentMainPoint(CoordinateReferenceSystemC::GeodeticDatumKindT,
-                                              QualityClassFilterC const*) const {
+                                              const QualityClassFilterC*) const {
     return {};
   }
 
-  bool isEqual(AbstractPointC const& other) const;
+  bool isEqual(const AbstractPointC& other) const;
 
 private:
   WStringC<MAX_POINT_ID_SIZE> pointId_;

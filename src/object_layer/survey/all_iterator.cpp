@@ -17,7 +17,7 @@ namespace {
 
 // Whether the reference leads to another object, which becomes the current one.
 template <class T>
-bool take(d_RefC<T>& current, d_RefC<T> const& reference) {
+bool take(d_RefC<T>& current, const d_RefC<T>& reference) {
   if (reference.is_null() || reference == current) {
     return false;
   }
@@ -27,7 +27,7 @@ bool take(d_RefC<T>& current, d_RefC<T> const& reference) {
 
 }  // namespace
 
-AllIteratorC::AllIteratorC(AllIteratorC const& other)
+AllIteratorC::AllIteratorC(const AllIteratorC& other)
     : d_Iterator_Ref_BaseC(),
       streams_(other.streams_),
       database_(other.database_),
@@ -35,7 +35,7 @@ AllIteratorC::AllIteratorC(AllIteratorC const& other)
       excludeMask_(other.excludeMask_),
       place_(other.place_) {}
 
-AllIteratorC& AllIteratorC::operator=(AllIteratorC const& other) {
+AllIteratorC& AllIteratorC::operator=(const AllIteratorC& other) {
   streams_ = other.streams_;
   database_ = other.database_;
   application_ = other.application_;
@@ -59,7 +59,7 @@ void AllIteratorC::forEachStream(Visit visit) {
 }
 
 void AllIteratorC::bindDatabase(d_DatabaseC* database) {
-  if (database == nullptr) {
+  if (!database) {
     raise(20033);
   }
   database_ = database;
@@ -88,8 +88,8 @@ void AllIteratorC::start(DbAbortTesterI* tester) {
 }
 
 void AllIteratorC::reset(bool fromEnd) {
-  ApplicationC const* const application = application_.ptr();
-  if (application == nullptr) {
+  const ApplicationC* const application = application_.ptr();
+  if (!application) {
     raise(20014);
   }
   place_ = Place();
@@ -142,18 +142,18 @@ void AllIteratorC::readStreams() {
 }
 
 template <class T>
-bool AllIteratorC::takeInstrumentOf(d_RefC<T> const& reference) {
+bool AllIteratorC::takeInstrumentOf(const d_RefC<T>& reference) {
   if (isExcluded(AllIteratorTypes::IT_Instrument_Info)) {
     return false;
   }
-  T const* const object = reference.ptr();
-  return object != nullptr && take(place_.instrument, object->getInstrumentInfo());
+  const T* const object = reference.ptr();
+  return object && take(place_.instrument, object->getInstrumentInfo());
 }
 
 AllIteratorC::ItemTypeEnumT AllIteratorC::earliestItem() {
   ItemTypeEnumT earliest = AllIteratorTypes::IT_None;
   double time = 0;
-  forEachStream([&](ItemTypeEnumT type, auto const& stream) {
+  forEachStream([&](ItemTypeEnumT type, const auto& stream) {
     const bool hasItem = !(stream.time < 0);
     if (hasItem && (earliest == AllIteratorTypes::IT_None || stream.time < time)) {
       earliest = type;
@@ -168,7 +168,7 @@ AllIteratorC::ItemTypeEnumT AllIteratorC::nextItem() {
   for (;;) {
     const Step step = place_.step;
     place_.step = static_cast<Step>(static_cast<int>(step) + 1);
-    ZNTMeasurementC const* const measurement =
+    const ZNTMeasurementC* const measurement =
         step > Step::earliest ? streams_.measurements.current.ptr() : nullptr;
     switch (step) {
       case Step::applicationInstrument:
@@ -232,42 +232,42 @@ AllIteratorC::ItemTypeEnumT AllIteratorC::nextItem() {
 // ---- Current items
 
 template <class T>
-T const& AllIteratorC::current(T const& reference) const {
+const T& AllIteratorC::current(const T& reference) const {
   if (!not_done()) {
     raise(20010);
   }
   return reference;
 }
 
-d_RefC<InstrumentInfoC> const& AllIteratorC::getCurrentInstrumentInfo() const {
+const d_RefC<InstrumentInfoC>& AllIteratorC::getCurrentInstrumentInfo() const {
   return current(place_.instrument);
 }
 
-d_RefC<ZNTInstrumentSetupC> const& AllIteratorC::getCurrentZNTInstrumentSetup() const {
+const d_RefC<ZNTInstrumentSetupC>& AllIteratorC::getCurrentZNTInstrumentSetup() const {
   return current(place_.setup);
 }
 
-d_RefC<ZNTCalibrationC> const& AllIteratorC::getCurrentZNTCalibration() const {
+const d_RefC<ZNTCalibrationC>& AllIteratorC::getCurrentZNTCalibration() const {
   return current(place_.calibration);
 }
 
-d_RefC<ZNTCorrectionC> const& AllIteratorC::getCurrentZNTCorrection() const {
+const d_RefC<ZNTCorrectionC>& AllIteratorC::getCurrentZNTCorrection() const {
   return current(place_.correction);
 }
 
-d_RefC<ZNTMeasurementC> const& AllIteratorC::getCurrentZNTMeasurement() const {
+const d_RefC<ZNTMeasurementC>& AllIteratorC::getCurrentZNTMeasurement() const {
   return current(streams_.measurements.current);
 }
 
-d_RefC<PointResultC> const& AllIteratorC::getCurrentPointResult() const {
+const d_RefC<PointResultC>& AllIteratorC::getCurrentPointResult() const {
   return current(streams_.pointResults.current);
 }
 
-d_RefC<FreeCodeC> const& AllIteratorC::getCurrentFreeCode() const {
+const d_RefC<FreeCodeC>& AllIteratorC::getCurrentFreeCode() const {
   return current(streams_.freeCodes.current);
 }
 
-d_RefC<FeatureResultC> const& AllIteratorC::getCurrentFeatureResult() const {
+const d_RefC<FeatureResultC>& AllIteratorC::getCurrentFeatureResult() const {
   return current(streams_.featureResults.current);
 }
 

@@ -17,20 +17,20 @@ public:
   using ItemTypeEnumT = AllIteratorTypes::ItemTypeEnumT;
 
   AllIteratorC() = default;
-  // These take over the place of the other walk. 20003 for one that was never started.
-  AllIteratorC(AllIteratorC const& other);
-  AllIteratorC& operator=(AllIteratorC const& other);
+  /// These take over the place of the other walk. 20003 for one that was never started.
+  AllIteratorC(const AllIteratorC& other);
+  AllIteratorC& operator=(const AllIteratorC& other);
   ~AllIteratorC() override;
   API::BaseC* GetApiBase() const override;
 
-  // To start a walk, in this order; the exclude mask stays from one walk to the next. 20033 for
-  // null.
+  /// To start a walk, in this order; the exclude mask stays from one walk to the next. 20033 for
+  /// null.
   void bindDatabase(d_DatabaseC* database);
-  void setApplication(d_RefC<ApplicationC> const& application) { application_ = application; }
+  void setApplication(const d_RefC<ApplicationC>& application) { application_ = application; }
   void start(DbAbortTesterI* tester);  // 20014 without application
 
-  d_RefC<ApplicationC> const& getCreatorApplication() const { return application_; }
-  // Bit n - 1 leaves out the items of type n, from the next step on.
+  const d_RefC<ApplicationC>& getCreatorApplication() const { return application_; }
+  /// Bit n - 1 leaves out the items of type n, from the next step on.
   std::uint32_t getExcludeMask() const { return excludeMask_; }
   void modifyExcludeMask(std::uint32_t set, std::uint32_t clear) {
     excludeMask_ = modifiedFlags(excludeMask_, set, clear);
@@ -42,19 +42,19 @@ public:
   void stepBack() override;  // 20001
 
   ItemTypeEnumT getTypeOfCurrentItem() const { return place_.type; }
-  // The last item of each kind that the walk has met, which may be one that it leaves out. 20010
-  // when the walk stands nowhere.
-  d_RefC<InstrumentInfoC> const& getCurrentInstrumentInfo() const;
-  d_RefC<ZNTInstrumentSetupC> const& getCurrentZNTInstrumentSetup() const;
-  d_RefC<ZNTCalibrationC> const& getCurrentZNTCalibration() const;
-  d_RefC<ZNTCorrectionC> const& getCurrentZNTCorrection() const;
-  d_RefC<ZNTMeasurementC> const& getCurrentZNTMeasurement() const;
-  d_RefC<PointResultC> const& getCurrentPointResult() const;
-  d_RefC<FreeCodeC> const& getCurrentFreeCode() const;
-  d_RefC<FeatureResultC> const& getCurrentFeatureResult() const;
+  /// The last item of each kind that the walk has met, which may be one that it leaves out. 20010
+  /// when the walk stands nowhere.
+  const d_RefC<InstrumentInfoC>& getCurrentInstrumentInfo() const;
+  const d_RefC<ZNTInstrumentSetupC>& getCurrentZNTInstrumentSetup() const;
+  const d_RefC<ZNTCalibrationC>& getCurrentZNTCalibration() const;
+  const d_RefC<ZNTCorrectionC>& getCurrentZNTCorrection() const;
+  const d_RefC<ZNTMeasurementC>& getCurrentZNTMeasurement() const;
+  const d_RefC<PointResultC>& getCurrentPointResult() const;
+  const d_RefC<FreeCodeC>& getCurrentFreeCode() const;
+  const d_RefC<FeatureResultC>& getCurrentFeatureResult() const;
 
 private:
-  // What the walk looks at next. The steps after the earliest item concern a measurement.
+  /// What the walk looks at next. The steps after the earliest item concern a measurement.
   enum class Step {
     applicationInstrument,
     applicationSetup,
@@ -85,13 +85,13 @@ private:
 
   bool isExcluded(ItemTypeEnumT type) const { return (excludeMask_ >> (type - 1) & 1) != 0; }
   template <class T>
-  T const& current(T const& reference) const;
+  const T& current(const T& reference) const;
   template <class Visit>
   void forEachStream(Visit visit);
   bool takesPart(ItemTypeEnumT type) const;
   void readStreams();
   template <class T>
-  bool takeInstrumentOf(d_RefC<T> const& reference);
+  bool takeInstrumentOf(const d_RefC<T>& reference);
   ItemTypeEnumT earliestItem();
   ItemTypeEnumT nextItem();
 

@@ -24,8 +24,8 @@ std::uint32_t checkedType(std::uint32_t type) {
 }
 
 // Whether the one has no results, or the other has equal ones.
-bool covers(OwnedResultC const& other, OwnedResultC const& own) {
-  return own.peek() == nullptr || (other.peek() != nullptr && *own.peek() == *other.peek());
+bool covers(const OwnedResultC& other, const OwnedResultC& own) {
+  return !own.peek() || (other.peek() && *own.peek() == *other.peek());
 }
 
 }  // namespace
@@ -33,18 +33,18 @@ bool covers(OwnedResultC const& other, OwnedResultC const& own) {
 ApplicationC::ApplicationC(ApplDomainKindT domainKind, std::uint32_t type)
     : domainKind_(domainKind), type_(checkedType(type)) {}
 
-ApplicationC::ApplicationC(wchar_t const* applId, ApplDomainKindT domainKind, std::uint32_t type)
+ApplicationC::ApplicationC(const wchar_t* applId, ApplDomainKindT domainKind, std::uint32_t type)
     : applId_(checkedText<MAX_APPL_ID_SIZE>(applId)),
       domainKind_(domainKind),
       type_(checkedType(type)) {}
 
-ApplicationC::ApplicationC(ObjectIdC const& id, wchar_t const* applId, std::uint32_t version,
+ApplicationC::ApplicationC(const ObjectIdC& id, const wchar_t* applId, std::uint32_t version,
                            ApplDomainKindT domainKind, std::uint32_t type, std::uint32_t infoFlag,
                            std::uint32_t linkedObjectStatus, double creationTime,
                            double modificationTime, std::unique_ptr<GenericResultC> genericSettings,
                            std::unique_ptr<GenericResultC> genericResult,
-                           d_RefC<InstrumentInfoC> const& instrumentInfo,
-                           d_RefC<ZNTInstrumentSetupC> const& instrumentSetup)
+                           const d_RefC<InstrumentInfoC>& instrumentInfo,
+                           const d_RefC<ZNTInstrumentSetupC>& instrumentSetup)
     : applId_(checkedText<MAX_APPL_ID_SIZE>(applId)),
       version_(version),
       domainKind_(domainKind),
@@ -70,15 +70,15 @@ void ApplicationC::setApplType(std::uint32_t type) {
   set(type_, checkedType(type));
 }
 
-PointResultSetC const& ApplicationC::getPointResultSet() const {
+const PointResultSetC& ApplicationC::getPointResultSet() const {
   return pointResults_.get(this);
 }
 
-FeatureResultSetC const& ApplicationC::getFeatureResultSet() const {
+const FeatureResultSetC& ApplicationC::getFeatureResultSet() const {
   return featureResults_.get(this);
 }
 
-ZNTMeasurementSetC const& ApplicationC::getZNTMeasurementSet() const {
+const ZNTMeasurementSetC& ApplicationC::getZNTMeasurementSet() const {
   return measurements_.get(this);
 }
 
@@ -96,14 +96,14 @@ bool ApplicationC::hasZNTMeasurements() const {
 
 void ApplicationC::selectAllRelatedItems(AllIteratorC& walk, std::uint32_t excludeMask,
                                          DbAbortTesterI* tester) const {
-  ObjectIdC const& id = getObjectId();
+  const ObjectIdC& id = getObjectId();
   walk.bindDatabase(id.isStored() ? id.getDatabase().getDatabase() : nullptr);
   walk.setApplication(d_RefC<ApplicationC>(this));
   walk.modifyExcludeMask(excludeMask, 0);
   walk.start(tester);
 }
 
-bool ApplicationC::isEqual(ApplicationC const& other, bool compareReferences) const {
+bool ApplicationC::isEqual(const ApplicationC& other, bool compareReferences) const {
   return domainKind_ == other.domainKind_ && infoFlag_ == other.infoFlag_ &&
          linkedObjectStatus_ == other.linkedObjectStatus_ && type_ == other.type_ &&
          version_ == other.version_ &&

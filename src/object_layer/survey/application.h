@@ -18,29 +18,29 @@ public:
   using ApplDomainKindT = ApplicationTypes::ApplDomainKindT;
   static constexpr std::uint32_t MAX_APPL_ID_SIZE = 32;
 
-  // 20051 for a type above 65535.
+  /// 20051 for a type above 65535.
   explicit ApplicationC(ApplDomainKindT domainKind = 0, std::uint32_t type = 0);
-  ApplicationC(wchar_t const* applId, ApplDomainKindT domainKind, std::uint32_t type);
-  // From storage.
-  ApplicationC(ObjectIdC const& id, wchar_t const* applId, std::uint32_t version,
+  ApplicationC(const wchar_t* applId, ApplDomainKindT domainKind, std::uint32_t type);
+  /// From storage.
+  ApplicationC(const ObjectIdC& id, const wchar_t* applId, std::uint32_t version,
                ApplDomainKindT domainKind, std::uint32_t type, std::uint32_t infoFlag,
                std::uint32_t linkedObjectStatus, double creationTime, double modificationTime,
                std::unique_ptr<GenericResultC> genericSettings,
                std::unique_ptr<GenericResultC> genericResult,
-               d_RefC<InstrumentInfoC> const& instrumentInfo,
-               d_RefC<ZNTInstrumentSetupC> const& instrumentSetup);
-  ApplicationC(ApplicationC const& other) : ApplicationC() { *this = other; }
-  ApplicationC& operator=(ApplicationC const&) = default;
+               const d_RefC<InstrumentInfoC>& instrumentInfo,
+               const d_RefC<ZNTInstrumentSetupC>& instrumentSetup);
+  ApplicationC(const ApplicationC& other) : ApplicationC() { *this = other; }
+  ApplicationC& operator=(const ApplicationC&) = default;
   ~ApplicationC() override;
 
-  wchar_t const* getApplId() const { return applId_.wcstr(); }
-  void setApplId(wchar_t const* id) { setText(applId_, id); }
+  const wchar_t* getApplId() const { return applId_.wcstr(); }
+  void setApplId(const wchar_t* id) { setText(applId_, id); }
   std::uint32_t getVersion() const { return version_; }
   void setVersion(std::uint32_t version) { set(version_, version); }
   ApplDomainKindT getApplDomainKind() const { return domainKind_; }
   void setApplDomainKind(ApplDomainKindT kind) { set(domainKind_, kind); }
   std::uint32_t getApplType() const { return type_; }
-  // Types below 15000 are given once, to the constructor: 20051.
+  /// Types below 15000 are given once, to the constructor: 20051.
   void setApplType(std::uint32_t type);
   std::uint32_t getApplInfoFlag() const { return infoFlag_; }
   void modifyApplInfoFlag(std::uint32_t set, std::uint32_t clear) {
@@ -54,37 +54,37 @@ public:
   void setCreationTime(double time) { set(creationTime_, time); }
   double getModificationTime() const { return modificationTime_; }
   void setModificationTime(double time) { set(modificationTime_, time); }
-  d_RefC<InstrumentInfoC> const& getInstrumentInfo() const { return instrumentInfo_; }
-  void setInstrumentInfo(d_RefC<InstrumentInfoC> const& i) { setReference(instrumentInfo_, i); }
-  d_RefC<ZNTInstrumentSetupC> const& getInstrumentSetup() const { return instrumentSetup_; }
-  void setInstrumentSetup(d_RefC<ZNTInstrumentSetupC> const& s) {
+  const d_RefC<InstrumentInfoC>& getInstrumentInfo() const { return instrumentInfo_; }
+  void setInstrumentInfo(const d_RefC<InstrumentInfoC>& i) { setReference(instrumentInfo_, i); }
+  const d_RefC<ZNTInstrumentSetupC>& getInstrumentSetup() const { return instrumentSetup_; }
+  void setInstrumentSetup(const d_RefC<ZNTInstrumentSetupC>& s) {
     setReference(instrumentSetup_, s);
   }
 
-  GenericResultC* getGenericSettings(char const* resultType) {
+  GenericResultC* getGenericSettings(const char* resultType) {
     return genericSettings_.get(resultType);
   }
   GenericResultC* peekGenericSettings() const { return genericSettings_.peek(); }
   void setGenericSettings(GenericResultC* settings) { genericSettings_.set(settings); }
-  GenericResultC* getGenericResult(char const* resultType) {
+  GenericResultC* getGenericResult(const char* resultType) {
     return genericResult_.get(resultType);
   }
   GenericResultC* peekGenericResult() const { return genericResult_.peek(); }
   void setGenericResult(GenericResultC* result) { genericResult_.set(result); }
 
-  PointResultSetC const& getPointResultSet() const;
-  FeatureResultSetC const& getFeatureResultSet() const;
-  ZNTMeasurementSetC const& getZNTMeasurementSet() const;
+  const PointResultSetC& getPointResultSet() const;
+  const FeatureResultSetC& getFeatureResultSet() const;
+  const ZNTMeasurementSetC& getZNTMeasurementSet() const;
   bool hasPointResults() const;
   bool hasFeatureResults() const;
   bool hasZNTMeasurements() const;
-  // Starts the walk over everything that belongs to the application. The mask adds to what the walk
-  // leaves out already. 20033 for an application without database.
+  /// Starts the walk over everything that belongs to the application. The mask adds to what the
+  /// walk leaves out already. 20033 for an application without database.
   void selectAllRelatedItems(AllIteratorC& walk, std::uint32_t excludeMask,
                              DbAbortTesterI* tester) const;
 
-  // Settings and results that only the other application has don't count.
-  bool isEqual(ApplicationC const& other, bool compareReferences) const;
+  /// Settings and results that only the other application has don't count.
+  bool isEqual(const ApplicationC& other, bool compareReferences) const;
 
   void listParts(PartsC& parts) override;
 
@@ -116,7 +116,7 @@ public:
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(types_.size()); }
   std::uint32_t getApplicationTypeAt(std::uint32_t index) const { return valueAt(types_, index); }
   void clearApplTypes() { types_.clear(); }
-  // All types but these.
+  /// All types but these.
   bool getExclusionMode() const { return exclusionMode_; }
   void setExclusionMode(bool flag) { exclusionMode_ = flag; }
 
@@ -125,7 +125,7 @@ private:
   bool exclusionMode_ = false;
 };
 
-// A mask of domain kinds: bit n is kind n.
+/// A mask of domain kinds: bit n is kind n.
 class ApplDomainFilterC : public KindOfFilterC<ApplDomainFilterC, ApplicationC, 102> {
 public:
   explicit ApplDomainFilterC(std::uint32_t domains = 0, bool exclusionMode = false)
@@ -133,7 +133,7 @@ public:
 
   std::uint32_t getApplicationDomain() const { return domains_; }
   void setApplicationDomain(std::uint32_t domains) { domains_ = domains; }
-  // All kinds but these.
+  /// All kinds but these.
   bool getExclusionMode() const { return exclusionMode_; }
   void setExclusionMode(bool flag) { exclusionMode_ = flag; }
 

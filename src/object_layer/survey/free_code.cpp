@@ -4,15 +4,15 @@
 
 namespace ODM {
 
-FreeCodeC::FreeCodeC(ObjectIdC const& id, double timeStamp,
-                     d_RefC<ApplicationC> const& creatorApplication)
+FreeCodeC::FreeCodeC(const ObjectIdC& id, double timeStamp,
+                     const d_RefC<ApplicationC>& creatorApplication)
     : timeStamp_(timeStamp), creatorApplication_(creatorApplication) {
   becomeStored(id);
 }
 
 FreeCodeC::~FreeCodeC() = default;
 
-CodeInstanceSetC const& FreeCodeC::getCodeInstanceSet() const {
+const CodeInstanceSetC& FreeCodeC::getCodeInstanceSet() const {
   return codeInstances_.get(this, CodeInstanceTypes::OT_Free_Code);
 }
 
@@ -20,7 +20,7 @@ void FreeCodeC::listParts(PartsC& parts) {
   parts.add(creatorApplication_);
 }
 
-bool FreeCodeApplicationFilterC::meets_condition(FreeCodeC const* code) const {
+bool FreeCodeApplicationFilterC::meets_condition(const FreeCodeC* code) const {
   return requiredObject(code).getCreatorApplication().getObjectId().getUniqueId() ==
          application_.getObjectId().getUniqueId();
 }

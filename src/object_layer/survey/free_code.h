@@ -10,19 +10,19 @@ class CodeInstanceSetC;
 class FreeCodeC : public PersistentC<FreeCodeC> {
 public:
   FreeCodeC() = default;
-  // From storage.
-  FreeCodeC(ObjectIdC const& id, double timeStamp, d_RefC<ApplicationC> const& creatorApplication);
-  FreeCodeC(FreeCodeC const&) = default;
-  FreeCodeC& operator=(FreeCodeC const&) = default;
+  /// From storage.
+  FreeCodeC(const ObjectIdC& id, double timeStamp, const d_RefC<ApplicationC>& creatorApplication);
+  FreeCodeC(const FreeCodeC&) = default;
+  FreeCodeC& operator=(const FreeCodeC&) = default;
   ~FreeCodeC() override;
 
   double getTimeStamp() const { return timeStamp_; }
   void setTimeStamp(double timeStamp) { set(timeStamp_, timeStamp); }
-  d_RefC<ApplicationC> const& getCreatorApplication() const { return creatorApplication_; }
-  void setCreatorApplication(d_RefC<ApplicationC> const& application) {
+  const d_RefC<ApplicationC>& getCreatorApplication() const { return creatorApplication_; }
+  void setCreatorApplication(const d_RefC<ApplicationC>& application) {
     setReference(creatorApplication_, application);
   }
-  CodeInstanceSetC const& getCodeInstanceSet() const;
+  const CodeInstanceSetC& getCodeInstanceSet() const;
 
   void listParts(PartsC& parts) override;
 
@@ -32,17 +32,17 @@ private:
   OwnSetC<CodeInstanceSetC> codeInstances_;
 };
 
-// Tests in memory, and looks at unique ids only: null finds the codes without application.
+/// Tests in memory, and looks at unique ids only: null finds the codes without application.
 class FreeCodeApplicationFilterC
     : public KindOfFilterC<FreeCodeApplicationFilterC, FreeCodeC, 1102> {
 public:
-  explicit FreeCodeApplicationFilterC(d_RefC<ApplicationC> const& application)
+  explicit FreeCodeApplicationFilterC(const d_RefC<ApplicationC>& application)
       : application_(application) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(FreeCodeC const* code) const override;
+  bool meets_condition(const FreeCodeC* code) const override;
 
-  d_RefC<ApplicationC> const& getApplication() const { return application_; }
+  const d_RefC<ApplicationC>& getApplication() const { return application_; }
 
 private:
   d_RefC<ApplicationC> application_;

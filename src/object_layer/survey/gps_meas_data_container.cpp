@@ -2,9 +2,9 @@
 
 namespace ODM {
 
-GPSMeasDataContainerC::GPSMeasDataContainerC(SDI::GPSMeasDataImplC const* data)
+GPSMeasDataContainerC::GPSMeasDataContainerC(const SDI::GPSMeasDataImplC* data)
     : hasData_(data != nullptr) {
-  if (data != nullptr) {
+  if (data) {
     data_ = *data;
   }
 }
@@ -15,14 +15,14 @@ GPSMeasDataContainerC* GPSMeasDataContainerC::clone() const {
   return new GPSMeasDataContainerC(*this);
 }
 
-void GPSMeasDataContainerC::setData(SDI::GPSMeasDataImplC const& data) {
+void GPSMeasDataContainerC::setData(const SDI::GPSMeasDataImplC& data) {
   data_ = data;
   hasData_ = true;
   isModified_ = true;
 }
 
 bool GPSMeasDataContainerC::getData(SDI::GPSMeasDataImplC* data) {
-  if (hasData_ && data != nullptr) {
+  if (hasData_ && data) {
     *data = data_;
   }
   return hasData_;

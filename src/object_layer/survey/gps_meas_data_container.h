@@ -8,24 +8,24 @@ namespace ODM {
 
 class GPSMeasDataContainerC {
 public:
-  // Holds no measurement for null.
-  explicit GPSMeasDataContainerC(SDI::GPSMeasDataImplC const* data);
-  GPSMeasDataContainerC& operator=(GPSMeasDataContainerC const&) = delete;
+  /// Holds no measurement for null.
+  explicit GPSMeasDataContainerC(const SDI::GPSMeasDataImplC* data);
+  GPSMeasDataContainerC& operator=(const GPSMeasDataContainerC&) = delete;
   virtual ~GPSMeasDataContainerC();
 
   virtual GPSMeasDataContainerC* clone() const;
-  virtual void setData(SDI::GPSMeasDataImplC const& data);
-  // Whether there is a measurement; it is copied unless the pointer is null.
+  virtual void setData(const SDI::GPSMeasDataImplC& data);
+  /// Whether there is a measurement; it is copied unless the pointer is null.
   virtual bool getData(SDI::GPSMeasDataImplC* data);
-  // The same without reading anything.
+  /// The same without reading anything.
   virtual bool hasData() const { return hasData_; }
 
-  // Whether the measurement has to be written, once it is stored already.
+  /// Whether the measurement has to be written, once it is stored already.
   bool isModified() const { return isModified_; }
   void setModified() { isModified_ = true; }
 
 protected:
-  GPSMeasDataContainerC(GPSMeasDataContainerC const&) = default;
+  GPSMeasDataContainerC(const GPSMeasDataContainerC&) = default;
 
   SDI::GPSMeasDataImplC data_;
   bool hasData_;

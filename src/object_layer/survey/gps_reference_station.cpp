@@ -3,11 +3,11 @@
 namespace ODM {
 
 GpsReferenceStationC::GpsReferenceStationC(
-    ObjectIdC const& id, std::uint16_t referenceId, ReferencePositionTypeT positionType,
-    CoordinateReferenceSystemC const& system, CoordinatePointC const& coordinates,
-    float antennaHeight, float horizontalAntennaOffset, wchar_t const* antennaName,
+    const ObjectIdC& id, std::uint16_t referenceId, ReferencePositionTypeT positionType,
+    const CoordinateReferenceSystemC& system, const CoordinatePointC& coordinates,
+    float antennaHeight, float horizontalAntennaOffset, const wchar_t* antennaName,
     std::uint8_t antennaType, std::uint8_t antennaMeasType, std::uint8_t status,
-    ReferencePositionTypeT measuringPoint, d_RefC<TechnicalPointC> const& stationPoint)
+    ReferencePositionTypeT measuringPoint, const d_RefC<TechnicalPointC>& stationPoint)
     : referenceId_(referenceId),
       positionType_(positionType),
       system_(system),
@@ -38,7 +38,7 @@ void GpsReferenceStationC::getStationData(SDI::GPSRefStationDataImplC& data) con
   data.measuringPoint = static_cast<std::uint8_t>(measuringPoint_);
 }
 
-void GpsReferenceStationC::setStationData(SDI::GPSRefStationDataImplC const& data) {
+void GpsReferenceStationC::setStationData(const SDI::GPSRefStationDataImplC& data) {
   mark_modified();
   wchar_t antennaName[MAX_LEN_ANTENNA_NAME + 1] = {};
   wstrncpy(antennaName, data.antennaName, MAX_LEN_ANTENNA_NAME);

@@ -11,33 +11,33 @@ public:
   static constexpr std::uint32_t MAX_LEN_ANTENNA_NAME = 30;
 
   GpsReferenceStationC() = default;
-  // From storage.
-  GpsReferenceStationC(ObjectIdC const& id, std::uint16_t referenceId,
+  /// From storage.
+  GpsReferenceStationC(const ObjectIdC& id, std::uint16_t referenceId,
                        ReferencePositionTypeT positionType,
-                       CoordinateReferenceSystemC const& system,
-                       CoordinatePointC const& coordinates, float antennaHeight,
-                       float horizontalAntennaOffset, wchar_t const* antennaName,
+                       const CoordinateReferenceSystemC& system,
+                       const CoordinatePointC& coordinates, float antennaHeight,
+                       float horizontalAntennaOffset, const wchar_t* antennaName,
                        std::uint8_t antennaType, std::uint8_t antennaMeasType, std::uint8_t status,
                        ReferencePositionTypeT measuringPoint,
-                       d_RefC<TechnicalPointC> const& stationPoint);
-  GpsReferenceStationC(GpsReferenceStationC const&) = default;
-  GpsReferenceStationC& operator=(GpsReferenceStationC const&) = default;
+                       const d_RefC<TechnicalPointC>& stationPoint);
+  GpsReferenceStationC(const GpsReferenceStationC&) = default;
+  GpsReferenceStationC& operator=(const GpsReferenceStationC&) = default;
   ~GpsReferenceStationC() override;
 
   std::uint16_t getReferenceId() const { return referenceId_; }
   void setReferenceId(std::uint16_t id) { set(referenceId_, id); }
   ReferencePositionTypeT getReferencePositionType() const { return positionType_; }
   void setReferencePositionType(ReferencePositionTypeT type) { set(positionType_, type); }
-  CoordinateReferenceSystemC const& getCoordinateReferenceSystem() const { return system_; }
-  void setCoordinateReferenceSystem(CoordinateReferenceSystemC const& s) { set(system_, s); }
-  CoordinatePointC const& getCoordinates() const { return coordinates_; }
-  void setCoordinates(CoordinatePointC const& coordinates) { set(coordinates_, coordinates); }
+  const CoordinateReferenceSystemC& getCoordinateReferenceSystem() const { return system_; }
+  void setCoordinateReferenceSystem(const CoordinateReferenceSystemC& s) { set(system_, s); }
+  const CoordinatePointC& getCoordinates() const { return coordinates_; }
+  void setCoordinates(const CoordinatePointC& coordinates) { set(coordinates_, coordinates); }
   float getAntennaHeight() const { return antennaHeight_; }
   void setAntennaHeight(float height) { set(antennaHeight_, height); }
   float getHorizontalAntennaOffset() const { return horizontalAntennaOffset_; }
   void setHorizontalAntennaOffset(float offset) { set(horizontalAntennaOffset_, offset); }
-  wchar_t const* getAntennaName() const { return antennaName_.wcstr(); }
-  void setAntennaName(wchar_t const* name) { setText(antennaName_, name); }
+  const wchar_t* getAntennaName() const { return antennaName_.wcstr(); }
+  void setAntennaName(const wchar_t* name) { setText(antennaName_, name); }
   std::uint8_t getAntennaType() const { return antennaType_; }
   void setAntennaType(std::uint8_t type) { set(antennaType_, type); }
   std::uint8_t getAntennaMeasType() const { return antennaMeasType_; }
@@ -48,12 +48,12 @@ public:
   }
   ReferencePositionTypeT getMeasuringPoint() const { return measuringPoint_; }
   void setMeasuringPoint(ReferencePositionTypeT point) { set(measuringPoint_, point); }
-  d_RefC<TechnicalPointC> const& getStationPoint() const { return stationPoint_; }
-  void setStationPoint(d_RefC<TechnicalPointC> const& p) { setReference(stationPoint_, p); }
+  const d_RefC<TechnicalPointC>& getStationPoint() const { return stationPoint_; }
+  void setStationPoint(const d_RefC<TechnicalPointC>& p) { setReference(stationPoint_, p); }
 
-  // Everything but the horizontal offset and the station point, as receivers exchange it.
+  /// Everything but the horizontal offset and the station point, as receivers exchange it.
   void getStationData(SDI::GPSRefStationDataImplC& data) const;
-  void setStationData(SDI::GPSRefStationDataImplC const& data);
+  void setStationData(const SDI::GPSRefStationDataImplC& data);
 
   void listParts(PartsC& parts) override;
 

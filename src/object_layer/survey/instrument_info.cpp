@@ -2,7 +2,7 @@
 
 namespace ODM {
 
-InstrumentInfoC::InstrumentInfoC(ObjectIdC const& id, InstrumentInfoDataC const& data,
+InstrumentInfoC::InstrumentInfoC(const ObjectIdC& id, const InstrumentInfoDataC& data,
                                  InstrumentGroupKindT group)
     : data_(data), group_(group) {
   becomeStored(id);

@@ -10,14 +10,14 @@ public:
   using InstrumentGroupKindT = PositionC::InstrumentGroupKindT;
 
   InstrumentInfoC() = default;
-  // From storage.
-  InstrumentInfoC(ObjectIdC const& id, InstrumentInfoDataC const& data, InstrumentGroupKindT group);
-  InstrumentInfoC(InstrumentInfoC const&) = default;
-  InstrumentInfoC& operator=(InstrumentInfoC const&) = default;
+  /// From storage.
+  InstrumentInfoC(const ObjectIdC& id, const InstrumentInfoDataC& data, InstrumentGroupKindT group);
+  InstrumentInfoC(const InstrumentInfoC&) = default;
+  InstrumentInfoC& operator=(const InstrumentInfoC&) = default;
   ~InstrumentInfoC() override;
 
-  InstrumentInfoDataC const& getInstrumentInfoData() const { return data_; }
-  void setInstrumentInfoData(InstrumentInfoDataC const& data) { set(data_, data); }
+  const InstrumentInfoDataC& getInstrumentInfoData() const { return data_; }
+  void setInstrumentInfoData(const InstrumentInfoDataC& data) { set(data_, data); }
   InstrumentGroupKindT getInstrumentGroup() const { return group_; }
   void setInstrumentGroup(InstrumentGroupKindT group) { set(group_, group); }
 

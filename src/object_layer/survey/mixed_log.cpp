@@ -20,7 +20,7 @@ constexpr std::uint32_t featuresByTime = 2, featuresOfApplication = 4;
 
 }  // namespace
 
-MixedLogIteratorC::MixedLogIteratorC(MixedLogIteratorC const& other)
+MixedLogIteratorC::MixedLogIteratorC(const MixedLogIteratorC& other)
     : d_Iterator_Ref_BaseC(),
       streams_(other.streams_),
       database_(other.database_),
@@ -28,7 +28,7 @@ MixedLogIteratorC::MixedLogIteratorC(MixedLogIteratorC const& other)
       type_(other.type_),
       forwards_(other.forwards_) {}
 
-MixedLogIteratorC& MixedLogIteratorC::operator=(MixedLogIteratorC const& other) {
+MixedLogIteratorC& MixedLogIteratorC::operator=(const MixedLogIteratorC& other) {
   streams_ = other.streams_;
   database_ = other.database_;
   settings_ = other.settings_;
@@ -51,7 +51,7 @@ void MixedLogIteratorC::forEachStream(Visit visit) {
 }
 
 void MixedLogIteratorC::bindDatabase(d_DatabaseC* database) {
-  if (database == nullptr) {
+  if (!database) {
     raise(20033);
   }
   database_ = database;
@@ -60,7 +60,7 @@ void MixedLogIteratorC::bindDatabase(d_DatabaseC* database) {
   forEachStream([](ItemTypeEnumT, auto& stream) { stream.clear(); });
 }
 
-void MixedLogIteratorC::setApplication(d_RefC<ApplicationC> const& application) {
+void MixedLogIteratorC::setApplication(const d_RefC<ApplicationC>& application) {
   settings_.application = application;
   settings_.byApplication = true;
 }
@@ -126,8 +126,8 @@ void MixedLogIteratorC::step(bool forwards) {
 
 // The earliest of the items on which the streams stand, or the latest one.
 void MixedLogIteratorC::choose(bool forwards) {
-  const auto isEarlier = [this](std::pair<double, ItemTypeEnumT> const& a,
-                                std::pair<double, ItemTypeEnumT> const& b) {
+  const auto isEarlier = [this](const std::pair<double, ItemTypeEnumT>& a,
+                                const std::pair<double, ItemTypeEnumT>& b) {
     if (a.first != b.first) {
       return a.first < b.first;
     }
@@ -137,7 +137,7 @@ void MixedLogIteratorC::choose(bool forwards) {
     return place(a.second) < place(b.second);
   };
   std::pair<double, ItemTypeEnumT> chosen(-1, Types::IT_None);
-  forEachStream([&](ItemTypeEnumT type, auto const& stream) {
+  forEachStream([&](ItemTypeEnumT type, const auto& stream) {
     const std::pair item(stream.time, type);
     const bool hasItem = !(stream.time < 0);
     if (hasItem && (chosen.second == Types::IT_None ||
@@ -157,17 +157,17 @@ void MixedLogIteratorC::checkPositioned() const {
   }
 }
 
-d_RefC<TechnicalPointC> const& MixedLogIteratorC::getCurrentTechPoint() const {
+const d_RefC<TechnicalPointC>& MixedLogIteratorC::getCurrentTechPoint() const {
   checkPositioned();
   return streams_.points.current;
 }
 
-d_RefC<FreeCodeC> const& MixedLogIteratorC::getCurrentFreeCode() const {
+const d_RefC<FreeCodeC>& MixedLogIteratorC::getCurrentFreeCode() const {
   checkPositioned();
   return streams_.freeCodes.current;
 }
 
-d_RefC<FeatureC> const& MixedLogIteratorC::getCurrentFeature() const {
+const d_RefC<FeatureC>& MixedLogIteratorC::getCurrentFeature() const {
   checkPositioned();
   return streams_.features.current;
 }
@@ -175,7 +175,7 @@ d_RefC<FeatureC> const& MixedLogIteratorC::getCurrentFeature() const {
 // ---- The log
 
 MixedLogC::MixedLogC(d_DatabaseC* database) : database_(database) {
-  if (database == nullptr) {
+  if (!database) {
     raise(20033);
   }
 }
@@ -194,10 +194,9 @@ void MixedLogC::setupIterator(MixedLogIteratorC& iterator, bool returnFreeCodesL
   iterator.start(tester);
 }
 
-void MixedLogC::selectByApplication(d_RefC<ApplicationC> application,
-                                    MixedLogIteratorC& iterator, bool returnFreeCodesLast,
-                                    SortorderEnumT sortOrder, bool includeLogDeletedPoints,
-                                    DbAbortTesterI* tester) const {
+void MixedLogC::selectByApplication(d_RefC<ApplicationC> application, MixedLogIteratorC& iterator,
+                                    bool returnFreeCodesLast, SortorderEnumT sortOrder,
+                                    bool includeLogDeletedPoints, DbAbortTesterI* tester) const {
   iterator.bindDatabase(database_);
   iterator.setApplication(application);
   iterator.setReturnFreeCodesLast(returnFreeCodesLast);

@@ -12,22 +12,22 @@ public:
   using ItemTypeEnumT = MixedLogIteratorTypes::ItemTypeEnumT;
 
   MixedLogIteratorC() = default;
-  // These take over the place of the other iterator. 20003 for one that was never started.
-  MixedLogIteratorC(MixedLogIteratorC const& other);
-  MixedLogIteratorC& operator=(MixedLogIteratorC const& other);
+  /// These take over the place of the other iterator. 20003 for one that was never started.
+  MixedLogIteratorC(const MixedLogIteratorC& other);
+  MixedLogIteratorC& operator=(const MixedLogIteratorC& other);
   ~MixedLogIteratorC() override;
   API::BaseC* GetApiBase() const override;
 
-  // To set a log up, in this order; 20033 for null.
+  /// To set a log up, in this order; 20033 for null.
   void bindDatabase(d_DatabaseC* database);
-  void setApplication(d_RefC<ApplicationC> const& application);  // only what that one has created
+  void setApplication(const d_RefC<ApplicationC>& application);  // only what that one has created
   void setReturnFreeCodesLast(bool flag) { settings_.freeCodesLast = flag; }
   void setSortOrder(SortorderEnumT order) { settings_.order = order; }
   void setIncludeLogDeletedPoints(bool flag) { settings_.includeLogDeleted = flag; }
   void start(DbAbortTesterI* tester);
 
-  d_RefC<ApplicationC> const& getCreatorApplication() const { return settings_.application; }
-  // Of several items with the same time; the feature follows the point in any case.
+  const d_RefC<ApplicationC>& getCreatorApplication() const { return settings_.application; }
+  /// Of several items with the same time; the feature follows the point in any case.
   bool getReturnFreeCodesLast() const { return settings_.freeCodesLast; }
   SortorderEnumT getSortOrder() const { return settings_.order; }
   bool getIncludeLogDeletedPoints() const { return settings_.includeLogDeleted; }
@@ -38,11 +38,11 @@ public:
   void stepBack() override { step(isDescending()); }
 
   ItemTypeEnumT getTypeOfCurrentItem() const { return type_; }
-  // The current item, or what comes next of the other kinds. 20010 when the iterator stands
-  // nowhere.
-  d_RefC<TechnicalPointC> const& getCurrentTechPoint() const;
-  d_RefC<FreeCodeC> const& getCurrentFreeCode() const;
-  d_RefC<FeatureC> const& getCurrentFeature() const;
+  /// The current item, or what comes next of the other kinds. 20010 when the iterator stands
+  /// nowhere.
+  const d_RefC<TechnicalPointC>& getCurrentTechPoint() const;
+  const d_RefC<FreeCodeC>& getCurrentFreeCode() const;
+  const d_RefC<FeatureC>& getCurrentFeature() const;
 
 private:
   struct Streams {
@@ -72,13 +72,13 @@ private:
   bool forwards_ = true;  // towards later times, in the last step
 };
 
-// The log of one database.
+/// The log of one database.
 class MixedLogC : public API::ImplObjectC {
 public:
   explicit MixedLogC(d_DatabaseC* database);  // 20033 for null
   API::BaseC* GetApiBase() const override;
 
-  // The iterator stands on the first item then.
+  /// The iterator stands on the first item then.
   void setupIterator(MixedLogIteratorC& iterator, bool returnFreeCodesLast,
                      SortorderEnumT sortOrder, bool includeLogDeletedPoints,
                      DbAbortTesterI* tester) const;

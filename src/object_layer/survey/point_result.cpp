@@ -2,10 +2,10 @@
 
 namespace ODM {
 
-PointResultC::PointResultC(ObjectIdC const& id, char const* roleName, std::uint32_t sequenceNumber,
+PointResultC::PointResultC(const ObjectIdC& id, const char* roleName, std::uint32_t sequenceNumber,
                            std::unique_ptr<GenericResultC> data, std::uint32_t flag,
-                           d_RefC<TechnicalPointC> const& technicalPoint,
-                           d_RefC<ApplicationC> const& application, double timeStamp)
+                           const d_RefC<TechnicalPointC>& technicalPoint,
+                           const d_RefC<ApplicationC>& application, double timeStamp)
     : roleName_(checkedText(roleName, MAX_ROLE_ID_SIZE)),
       sequenceNumber_(sequenceNumber),
       technicalPoint_(technicalPoint),
@@ -16,11 +16,11 @@ PointResultC::PointResultC(ObjectIdC const& id, char const* roleName, std::uint3
   becomeStored(id);
 }
 
-PointResultC& PointResultC::operator=(PointResultC const& other) {
+PointResultC& PointResultC::operator=(const PointResultC& other) {
   if (this == &other) {
     return *this;
   }
-  if (data_.peek() != nullptr) {
+  if (data_.peek()) {
     mark_modified();
   }
   roleName_ = other.roleName_;

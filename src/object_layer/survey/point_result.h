@@ -14,24 +14,24 @@ public:
   static constexpr std::size_t MAX_ROLE_ID_SIZE = 16;
 
   PointResultC() = default;
-  // From storage.
-  PointResultC(ObjectIdC const& id, char const* roleName, std::uint32_t sequenceNumber,
+  /// From storage.
+  PointResultC(const ObjectIdC& id, const char* roleName, std::uint32_t sequenceNumber,
                std::unique_ptr<GenericResultC> data, std::uint32_t flag,
-               d_RefC<TechnicalPointC> const& technicalPoint,
-               d_RefC<ApplicationC> const& application, double timeStamp);
-  PointResultC(PointResultC const& other) : PointResultC() { *this = other; }
-  // Marks a result that has generic data. A stored one drops references into other databases.
-  PointResultC& operator=(PointResultC const& other);
+               const d_RefC<TechnicalPointC>& technicalPoint,
+               const d_RefC<ApplicationC>& application, double timeStamp);
+  PointResultC(const PointResultC& other) : PointResultC() { *this = other; }
+  /// Marks a result that has generic data. A stored one drops references into other databases.
+  PointResultC& operator=(const PointResultC& other);
   ~PointResultC() override;
 
-  char const* getRoleName() const { return roleName_.c_str(); }
-  void setRoleName(char const* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }
+  const char* getRoleName() const { return roleName_.c_str(); }
+  void setRoleName(const char* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }
   std::uint32_t getSequenceNumber() const { return sequenceNumber_; }
   void setSequenceNumber(std::uint32_t number) { set(sequenceNumber_, number); }
-  d_RefC<TechnicalPointC> const& getTechnicalPoint() const { return technicalPoint_; }
-  void setTechnicalPoint(d_RefC<TechnicalPointC> const& p) { setReference(technicalPoint_, p); }
-  d_RefC<ApplicationC> const& getApplication() const { return application_; }
-  void setApplication(d_RefC<ApplicationC> const& a) { setReference(application_, a); }
+  const d_RefC<TechnicalPointC>& getTechnicalPoint() const { return technicalPoint_; }
+  void setTechnicalPoint(const d_RefC<TechnicalPointC>& p) { setReference(technicalPoint_, p); }
+  const d_RefC<ApplicationC>& getApplication() const { return application_; }
+  void setApplication(const d_RefC<ApplicationC>& a) { setReference(application_, a); }
   std::uint32_t getPointResultFlag() const { return flag_; }
   void modifyPointResultFlag(std::uint32_t set, std::uint32_t clear) {
     modifyFlags(flag_, set, clear);
@@ -39,7 +39,7 @@ public:
   double getTimeStamp() const { return timeStamp_; }
   void setTimeStamp(double timeStamp) { set(timeStamp_, timeStamp); }
 
-  GenericResultC* getGenericPointResData(char const* resultType) { return data_.get(resultType); }
+  GenericResultC* getGenericPointResData(const char* resultType) { return data_.get(resultType); }
   GenericResultC* peekGenericPointResData() const { return data_.peek(); }
   void setGenericPointResData(GenericResultC* result) { data_.set(result); }
 
@@ -57,11 +57,11 @@ private:
 
 class PointResRolenameFilterC : public KindOfFilterC<PointResRolenameFilterC, PointResultC, 201> {
 public:
-  // 20027 for more than 16 characters.
-  explicit PointResRolenameFilterC(char const* name) { setRolename(name); }
+  /// 20027 for more than 16 characters.
+  explicit PointResRolenameFilterC(const char* name) { setRolename(name); }
 
-  char const* getRolename() const { return name_.c_str(); }
-  void setRolename(char const* name) { name_ = checkedText(name, PointResultC::MAX_ROLE_ID_SIZE); }
+  const char* getRolename() const { return name_.c_str(); }
+  void setRolename(const char* name) { name_ = checkedText(name, PointResultC::MAX_ROLE_ID_SIZE); }
 
 private:
   std::string name_;
@@ -75,19 +75,19 @@ public:
 
 class PointResParentFilterC : public KindOfFilterC<PointResParentFilterC, PointResultC, 203> {
 public:
-  explicit PointResParentFilterC(d_RefC<ApplicationC> const& parent) : parent_(parent) {}
+  explicit PointResParentFilterC(const d_RefC<ApplicationC>& parent) : parent_(parent) {}
 
-  d_RefC<ApplicationC> const& getParent() const { return parent_; }
-  void setParent(d_RefC<ApplicationC> const& parent) { parent_ = parent; }
+  const d_RefC<ApplicationC>& getParent() const { return parent_; }
+  void setParent(const d_RefC<ApplicationC>& parent) { parent_ = parent; }
 
 private:
   d_RefC<ApplicationC> parent_;
 };
 
-// The point results of an application, in the order of their roles.
+/// The point results of an application, in the order of their roles.
 class PointResultSetC : public ChildSetC<PointResultC> {
 public:
-  explicit PointResultSetC(d_ObjectC const* owner)
+  explicit PointResultSetC(const d_ObjectC* owner)
       : ChildSetC(owner, PointResultTypes::SC_APPLICATION_ROLE) {}
 
 protected:

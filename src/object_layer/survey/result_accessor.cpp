@@ -7,24 +7,24 @@
 
 namespace ODM {
 
-void GenericResultAccessorC::attachApplSettings(ApplicationC* owner, char const* resultType) {
+void GenericResultAccessorC::attachApplSettings(ApplicationC* owner, const char* resultType) {
   attach(requiredObject(owner).getGenericSettings(resultType));
 }
 
-void GenericResultAccessorC::attachApplResult(ApplicationC* owner, char const* resultType) {
+void GenericResultAccessorC::attachApplResult(ApplicationC* owner, const char* resultType) {
   attach(requiredObject(owner).getGenericResult(resultType));
 }
 
 void GenericResultAccessorC::attachTechPointGenResult(TechnicalPointC* owner,
-                                                      char const* resultType) {
+                                                      const char* resultType) {
   attach(requiredObject(owner).getGenericResult(resultType));
 }
 
-void GenericResultAccessorC::attachPointResult(PointResultC* owner, char const* resultType) {
+void GenericResultAccessorC::attachPointResult(PointResultC* owner, const char* resultType) {
   attach(requiredObject(owner).getGenericPointResData(resultType));
 }
 
-void GenericResultAccessorC::attachZNTMeasResult(ZNTMeasurementC* owner, char const* resultType) {
+void GenericResultAccessorC::attachZNTMeasResult(ZNTMeasurementC* owner, const char* resultType) {
   attach(requiredObject(owner).getMeasurementResult(resultType));
 }
 

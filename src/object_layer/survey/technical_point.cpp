@@ -14,8 +14,8 @@ namespace {
 // can't deliver it, the point goes on without.
 bool readGPSMeasData(GPSMeasDataContainerC* container, SDI::GPSMeasDataImplC* data) {
   try {
-    return container != nullptr && container->getData(data);
-  } catch (DbErrorC const& error) {
+    return container && container->getData(data);
+  } catch (const DbErrorC& error) {
     if (error.GetKind() != 30002) {
       throw;
     }
@@ -25,9 +25,9 @@ bool readGPSMeasData(GPSMeasDataContainerC* container, SDI::GPSMeasDataImplC* da
 
 }  // namespace
 
-TechnicalPointC::TechnicalPointC(ObjectIdC const& id, d_RefC<AbstractPointC> const& abstractPoint,
-                                 PositionC const& position, double timeStamp,
-                                 d_RefC<ApplicationC> const& creatorApplication,
+TechnicalPointC::TechnicalPointC(const ObjectIdC& id, const d_RefC<AbstractPointC>& abstractPoint,
+                                 const PositionC& position, double timeStamp,
+                                 const d_RefC<ApplicationC>& creatorApplication,
                                  std::uint32_t status, std::uint32_t averagingStatus,
                                  std::unique_ptr<GenericResultC> genericResult,
                                  std::unique_ptr<GPSMeasDataContainerC> gpsMeasData)
@@ -42,7 +42,7 @@ TechnicalPointC::TechnicalPointC(ObjectIdC const& id, d_RefC<AbstractPointC> con
   becomeStored(id);
 }
 
-TechnicalPointC::TechnicalPointC(TechnicalPointC const& other)
+TechnicalPointC::TechnicalPointC(const TechnicalPointC& other)
     : PersistentC(other),
       timeStamp_(other.timeStamp_),
       status_(other.status_),
@@ -51,10 +51,10 @@ TechnicalPointC::TechnicalPointC(TechnicalPointC const& other)
       creatorApplication_(other.creatorApplication_),
       position_(other.position_),
       isAbstractPointMoved_(other.isAbstractPointMoved_),
-      gpsMeasData_(other.gpsMeasData_ != nullptr ? other.gpsMeasData_->clone() : nullptr),
+      gpsMeasData_(other.gpsMeasData_ ? other.gpsMeasData_->clone() : nullptr),
       genericResult_(*this, other.genericResult_) {}
 
-TechnicalPointC& TechnicalPointC::operator=(TechnicalPointC const& other) {
+TechnicalPointC& TechnicalPointC::operator=(const TechnicalPointC& other) {
   if (this == &other) {
     return *this;
   }
@@ -79,13 +79,12 @@ TechnicalPointC& TechnicalPointC::operator=(TechnicalPointC const& other) {
 
 TechnicalPointC::~TechnicalPointC() = default;
 
-void TechnicalPointC::setAbstractPoint(d_RefC<AbstractPointC> const& abstractPoint) {
+void TechnicalPointC::setAbstractPoint(const d_RefC<AbstractPointC>& abstractPoint) {
   checkDatabase(abstractPoint);
   mark_modified();
   const d_RefC<AbstractPointC> former = std::exchange(abstractPoint_, abstractPoint);
   const bool carriedItsNumber =
-      getObjectId().isStored() &&
-      former.getObjectId().getUniqueId() == getObjectId().getUniqueId();
+      getObjectId().isStored() && former.getObjectId().getUniqueId() == getObjectId().getUniqueId();
   if (carriedItsNumber && !(abstractPoint_ == former)) {
     isAbstractPointMoved_ = true;
     previousAbstractPoint_ = former;
@@ -95,7 +94,7 @@ void TechnicalPointC::setAbstractPoint(d_RefC<AbstractPointC> const& abstractPoi
   }
 }
 
-void TechnicalPointC::setPosition(PositionC const& position) {
+void TechnicalPointC::setPosition(const PositionC& position) {
   set(position_, position);
   isPositionModified_ = true;
 }
@@ -105,10 +104,10 @@ void TechnicalPointC::setCoordinateClass(PositionC::CoordinateClassEnumT coordin
   isPositionModified_ = true;
 }
 
-void TechnicalPointC::setGPSMeasData(SDI::GPSMeasDataImplC const& data) {
+void TechnicalPointC::setGPSMeasData(const SDI::GPSMeasDataImplC& data) {
   mark_modified();
-  DatabaseRegistryHandleC const& database = getObjectId().getDatabase();
-  if (gpsMeasData_ != nullptr) {
+  const DatabaseRegistryHandleC& database = getObjectId().getDatabase();
+  if (gpsMeasData_) {
     gpsMeasData_->setData(data);
   } else if (database.isOpen()) {
     gpsMeasData_.reset(database.getDatabase()->createGPSMeasDataContainer(&data));
@@ -117,7 +116,7 @@ void TechnicalPointC::setGPSMeasData(SDI::GPSMeasDataImplC const& data) {
   }
 }
 
-bool TechnicalPointC::isEqual(TechnicalPointC const& other, bool compareReferences) const {
+bool TechnicalPointC::isEqual(const TechnicalPointC& other, bool compareReferences) const {
   return status_ == other.status_ && averagingStatus_ == other.averagingStatus_ &&
          (!compareReferences || (abstractPoint_ == other.abstractPoint_ &&
                                  creatorApplication_ == other.creatorApplication_)) &&
@@ -137,7 +136,7 @@ void TechnicalPointC::listParts(PartsC& parts) {
 }
 
 void TechnicalPointC::enterDatabase(d_DatabaseC& database) {
-  if (gpsMeasData_ != nullptr) {
+  if (gpsMeasData_) {
     SDI::GPSMeasDataImplC data;
     const bool hasData = readGPSMeasData(gpsMeasData_.get(), &data);
     gpsMeasData_.reset(database.createGPSMeasDataContainer(hasData ? &data : nullptr));

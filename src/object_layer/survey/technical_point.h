@@ -13,26 +13,26 @@ public:
   static constexpr std::uint32_t logDeleted = 0x1;  // status: stored, but out of the field log
 
   TechnicalPointC() = default;
-  // From storage.
-  TechnicalPointC(ObjectIdC const& id, d_RefC<AbstractPointC> const& abstractPoint,
-                  PositionC const& position, double timeStamp,
-                  d_RefC<ApplicationC> const& creatorApplication, std::uint32_t status,
+  /// From storage.
+  TechnicalPointC(const ObjectIdC& id, const d_RefC<AbstractPointC>& abstractPoint,
+                  const PositionC& position, double timeStamp,
+                  const d_RefC<ApplicationC>& creatorApplication, std::uint32_t status,
                   std::uint32_t averagingStatus, std::unique_ptr<GenericResultC> genericResult,
                   std::unique_ptr<GPSMeasDataContainerC> gpsMeasData);
-  TechnicalPointC(TechnicalPointC const& other);
-  // Marks the point: it may move to another abstract point. 20015 when that is in another database;
-  // a creator application there is dropped.
-  TechnicalPointC& operator=(TechnicalPointC const& other);
+  TechnicalPointC(const TechnicalPointC& other);
+  /// Marks the point: it may move to another abstract point. 20015 when that is in another
+  /// database; a creator application there is dropped.
+  TechnicalPointC& operator=(const TechnicalPointC& other);
   ~TechnicalPointC() override;
 
-  d_RefC<AbstractPointC> const& getAbstractPoint() const { return abstractPoint_; }
-  void setAbstractPoint(d_RefC<AbstractPointC> const& abstractPoint);
-  d_RefC<ApplicationC> const& getCreatorApplication() const { return creatorApplication_; }
-  void setCreatorApplication(d_RefC<ApplicationC> const& application) {
+  const d_RefC<AbstractPointC>& getAbstractPoint() const { return abstractPoint_; }
+  void setAbstractPoint(const d_RefC<AbstractPointC>& abstractPoint);
+  const d_RefC<ApplicationC>& getCreatorApplication() const { return creatorApplication_; }
+  void setCreatorApplication(const d_RefC<ApplicationC>& application) {
     setReference(creatorApplication_, application);
   }
-  PositionC const& getPosition() const { return position_; }
-  void setPosition(PositionC const& position);
+  const PositionC& getPosition() const { return position_; }
+  void setPosition(const PositionC& position);
   PositionC::CoordinateClassEnumT getCoordinateClass() const { return position_.coordinateClass; }
   void setCoordinateClass(PositionC::CoordinateClassEnumT coordinateClass);
   double getTimeStamp() const { return timeStamp_; }
@@ -44,28 +44,28 @@ public:
     modifyFlags(averagingStatus_, set, clear);
   }
 
-  GenericResultC* getGenericResult(char const* resultType) {
+  GenericResultC* getGenericResult(const char* resultType) {
     return genericResult_.get(resultType);
   }
   GenericResultC* peekGenericResult() const { return genericResult_.peek(); }
   void setGenericResult(GenericResultC* result) { genericResult_.set(result); }
 
-  bool hasGPSMeasData() const { return gpsMeasData_ != nullptr && gpsMeasData_->hasData(); }
-  // Whether there is a measurement; it is copied unless the pointer is null.
+  bool hasGPSMeasData() const { return gpsMeasData_ && gpsMeasData_->hasData(); }
+  /// Whether there is a measurement; it is copied unless the pointer is null.
   bool getGPSMeasData(SDI::GPSMeasDataImplC* data) const {
-    return gpsMeasData_ != nullptr && gpsMeasData_->getData(data);
+    return gpsMeasData_ && gpsMeasData_->getData(data);
   }
-  void setGPSMeasData(SDI::GPSMeasDataImplC const& data);
+  void setGPSMeasData(const SDI::GPSMeasDataImplC& data);
 
-  bool isEqual(TechnicalPointC const& other, bool compareReferences) const;
+  bool isEqual(const TechnicalPointC& other, bool compareReferences) const;
 
   // ---- For the storage; nothing here marks the point.
 
-  // A stored point may carry the number of its abstract point. When it leaves that one, the storage
-  // gives the abstract point a new number.
+  /// A stored point may carry the number of its abstract point. When it leaves that one, the
+  /// storage gives the abstract point a new number.
   bool isAbstractPointMoved() const { return isAbstractPointMoved_; }
-  d_RefC<AbstractPointC> const& getPreviousAbstractPoint() const { return previousAbstractPoint_; }
-  // Since the point was written.
+  const d_RefC<AbstractPointC>& getPreviousAbstractPoint() const { return previousAbstractPoint_; }
+  /// Since the point was written.
   bool isPositionModified() const { return isPositionModified_; }
   GPSMeasDataContainerC* getGPSMeasDataContainer() const { return gpsMeasData_.get(); }
   void setGPSMeasDataContainer(std::unique_ptr<GPSMeasDataContainerC> container) {

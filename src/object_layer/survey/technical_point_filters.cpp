@@ -8,44 +8,44 @@ namespace {
 
 constexpr PositionC::CoordinateClassEnumT nowhere = 50;
 
-bool isIn(PositionC const& position, RectangleC const& rectangle) {
-  CoordinatePointC const& point = position.point;
+bool isIn(const PositionC& position, const RectangleC& rectangle) {
+  const CoordinatePointC& point = position.point;
   return rectangle.minimum.x <= point.x && point.x <= rectangle.maximum.x &&
          rectangle.minimum.y <= point.y && point.y <= rectangle.maximum.y &&
          position.coordinateClass != nowhere;
 }
 
 // Whether positions of the system have two ordinates to be searched by.
-bool isSuitable(CoordinateReferenceSystemC const& system) {
+bool isSuitable(const CoordinateReferenceSystemC& system) {
   constexpr CoordinateReferenceSystemC::CoordSystemKindT unset = 0, heightOnly = 4;
   return system.systemKind != unset && system.systemKind != heightOnly;
 }
 
 }  // namespace
 
-bool TechPointCoordinateSystemFilterC::meets_condition(TechnicalPointC const* point) const {
-  CoordinateReferenceSystemC const& system = requiredObject(point).getPosition().system;
+bool TechPointCoordinateSystemFilterC::meets_condition(const TechnicalPointC* point) const {
+  const CoordinateReferenceSystemC& system = requiredObject(point).getPosition().system;
   return (ignoreHeightKind_ || system.heightKind == system_.heightKind) &&
          (ignoreDatumKind_ || system.datumKind == system_.datumKind) &&
          (ignoreSystemKind_ || system.systemKind == system_.systemKind);
 }
 
-bool TechPointApplicationFilterC::meets_condition(TechnicalPointC const* point) const {
+bool TechPointApplicationFilterC::meets_condition(const TechnicalPointC* point) const {
   return requiredObject(point).getCreatorApplication().getObjectId().getUniqueId() ==
          application_.getObjectId().getUniqueId();
 }
 
-bool TechPointRectangleFilterC::meets_condition(TechnicalPointC const* point) const {
-  PositionC const& position = requiredObject(point).getPosition();
+bool TechPointRectangleFilterC::meets_condition(const TechnicalPointC* point) const {
+  const PositionC& position = requiredObject(point).getPosition();
   if (count_ == 0) {
     return isIn(position, main_);
   }
   return std::any_of(appended_, appended_ + count_,
-                     [&](RectangleC const& rectangle) { return isIn(position, rectangle); });
+                     [&](const RectangleC& rectangle) { return isIn(position, rectangle); });
 }
 
 TechPointRectangleFilterC::ReturnCodeT TechPointRectangleFilterC::appendRectangle(
-    RectangleC const& rectangle) {
+    const RectangleC& rectangle) {
   if (count_ == most) {
     return RC_Full;
   }
@@ -55,7 +55,7 @@ TechPointRectangleFilterC::ReturnCodeT TechPointRectangleFilterC::appendRectangl
 
 TechPointRectangleFilterC::ReturnCodeT TechPointRectangleFilterC::getRectangleAt(
     std::uint32_t index, RectangleC* rectangle) const {
-  if (rectangle == nullptr) {
+  if (!rectangle) {
     return RC_Null_Pointer;
   }
   if (index >= count_) {
@@ -66,8 +66,8 @@ TechPointRectangleFilterC::ReturnCodeT TechPointRectangleFilterC::getRectangleAt
 }
 
 TechPointRectangleFilterC::CheckResultT TechPointRectangleFilterC::checkConsistency() const {
-  RectangleC const* const first = count_ == 0 ? &main_ : appended_;
-  for (RectangleC const* each = first; each != first + std::max(count_, 1U); ++each) {
+  const RectangleC* const first = count_ == 0 ? &main_ : appended_;
+  for (const RectangleC* each = first; each != first + std::max(count_, 1U); ++each) {
     if (!isSuitable(each->system)) {
       return CR_Unsuitable_System;
     }

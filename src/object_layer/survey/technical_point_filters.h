@@ -9,16 +9,16 @@
 
 namespace ODM {
 
-// By the id of the abstract point, which may be a pattern.
+/// By the id of the abstract point, which may be a pattern.
 class TechPointIdFilterC : public KindOfFilterC<TechPointIdFilterC, TechnicalPointC, 1> {
 public:
   TechPointIdFilterC() = default;
-  // 20027 for more than 16 characters.
-  TechPointIdFilterC(wchar_t const* comparison, bool useWildcards)
+  /// 20027 for more than 16 characters.
+  TechPointIdFilterC(const wchar_t* comparison, bool useWildcards)
       : comparison_(checkedText<16>(comparison)), useWildcards_(useWildcards) {}
 
-  wchar_t const* getComparisonString() const { return comparison_.wcstr(); }
-  void setComparisonString(wchar_t const* text) { comparison_ = checkedText<16>(text); }
+  const wchar_t* getComparisonString() const { return comparison_.wcstr(); }
+  void setComparisonString(const wchar_t* text) { comparison_ = checkedText<16>(text); }
   bool getUseWildcardsFlag() const { return useWildcards_; }
   void setUseWildcardsFlag(bool flag) { useWildcards_ = flag; }
 
@@ -27,7 +27,7 @@ private:
   bool useWildcards_ = true;
 };
 
-// Without another one a query leaves out the points that were deleted from the log.
+/// Without another one a query leaves out the points that were deleted from the log.
 class TechPointStatusFilterC : public MaskFilterC<TechPointStatusFilterC, TechnicalPointC, 2> {
 public:
   explicit TechPointStatusFilterC(std::uint32_t positiveMask = 0,
@@ -35,7 +35,7 @@ public:
       : MaskFilterC(positiveMask, negativeMask) {}
 };
 
-// A mask of classes: 0x01 class 50, 0x02 15, 0x04 20, 0x08 25, 0x10 30, 0x20 35, 0x40 40, 0x80 45.
+/// A mask of classes: 0x01 class 50, 0x02 15, 0x04 20, 0x08 25, 0x10 30, 0x20 35, 0x40 40, 0x80 45.
 class TechPointCoordinateClassFilterC
     : public KindOfFilterC<TechPointCoordinateClassFilterC, TechnicalPointC, 3> {
 public:
@@ -50,34 +50,34 @@ private:
   std::uint32_t classes_;
 };
 
-// The main position of each point.
+/// The main position of each point.
 class TechPointMainPointFilterC
     : public KindOfFilterC<TechPointMainPointFilterC, TechnicalPointC, 4> {};
 
 class TechPointIdRangeFilterC : public KindOfFilterC<TechPointIdRangeFilterC, TechnicalPointC, 5> {
 public:
-  // Every id.
+  /// Every id.
   TechPointIdRangeFilterC() = default;
-  // 20027 for more than 16 characters.
-  TechPointIdRangeFilterC(wchar_t const* start, wchar_t const* end)
+  /// 20027 for more than 16 characters.
+  TechPointIdRangeFilterC(const wchar_t* start, const wchar_t* end)
       : start_(checkedText<16>(start)), end_(checkedText<16>(end)) {}
 
-  wchar_t const* getStartPointId() const { return start_.wcstr(); }
-  void setStartPointId(wchar_t const* id) { start_ = checkedText<16>(id); }
-  wchar_t const* getEndPointId() const { return end_.wcstr(); }
-  void setEndPointId(wchar_t const* id) { end_ = checkedText<16>(id); }
+  const wchar_t* getStartPointId() const { return start_.wcstr(); }
+  void setStartPointId(const wchar_t* id) { start_ = checkedText<16>(id); }
+  const wchar_t* getEndPointId() const { return end_.wcstr(); }
+  void setEndPointId(const wchar_t* id) { end_ = checkedText<16>(id); }
 
 private:
   WStringC<16> start_{L'\x1'};
   WStringC<16> end_{L'\xFFFF'};
 };
 
-// Tests in memory.
+/// Tests in memory.
 class TechPointCoordinateSystemFilterC
     : public KindOfFilterC<TechPointCoordinateSystemFilterC, TechnicalPointC, 6> {
 public:
   TechPointCoordinateSystemFilterC() = default;
-  TechPointCoordinateSystemFilterC(CoordinateReferenceSystemC const& system, bool ignoreHeightKind,
+  TechPointCoordinateSystemFilterC(const CoordinateReferenceSystemC& system, bool ignoreHeightKind,
                                    bool ignoreDatumKind, bool ignoreSystemKind)
       : system_(system),
         ignoreHeightKind_(ignoreHeightKind),
@@ -85,10 +85,10 @@ public:
         ignoreSystemKind_(ignoreSystemKind) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(TechnicalPointC const* point) const override;
+  bool meets_condition(const TechnicalPointC* point) const override;
 
-  CoordinateReferenceSystemC const& getCoordinateReferenceSystem() const { return system_; }
-  void setCoordinateReferenceSystem(CoordinateReferenceSystemC const& system) { system_ = system; }
+  const CoordinateReferenceSystemC& getCoordinateReferenceSystem() const { return system_; }
+  void setCoordinateReferenceSystem(const CoordinateReferenceSystemC& system) { system_ = system; }
   bool getIgnoreHeightKindFlag() const { return ignoreHeightKind_; }
   void setIgnoreHeightKindFlag(bool flag) { ignoreHeightKind_ = flag; }
   bool getIgnoreDatumKindFlag() const { return ignoreDatumKind_; }
@@ -106,7 +106,7 @@ private:
 class TechPointTimeRangeFilterC
     : public KindOfFilterC<TechPointTimeRangeFilterC, TechnicalPointC, 7> {
 public:
-  // Every time from 0 on.
+  /// Every time from 0 on.
   TechPointTimeRangeFilterC() = default;
   TechPointTimeRangeFilterC(double start, double end) : start_(start), end_(end) {}
 
@@ -120,20 +120,20 @@ private:
   double end_ = 1.7e308;
 };
 
-// By the creator application. Tests in memory, and looks at unique ids only: null finds the points
-// without one.
+/// By the creator application. Tests in memory, and looks at unique ids only: null finds the points
+/// without one.
 class TechPointApplicationFilterC
     : public KindOfFilterC<TechPointApplicationFilterC, TechnicalPointC, 8> {
 public:
   TechPointApplicationFilterC() = default;
-  explicit TechPointApplicationFilterC(d_RefC<ApplicationC> const& application)
+  explicit TechPointApplicationFilterC(const d_RefC<ApplicationC>& application)
       : application_(application) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(TechnicalPointC const* point) const override;
+  bool meets_condition(const TechnicalPointC* point) const override;
 
-  d_RefC<ApplicationC> const& getApplication() const { return application_; }
-  void setApplication(d_RefC<ApplicationC> const& application) { application_ = application; }
+  const d_RefC<ApplicationC>& getApplication() const { return application_; }
+  void setApplication(const d_RefC<ApplicationC>& application) { application_ = application; }
 
 private:
   d_RefC<ApplicationC> application_;
@@ -143,11 +143,11 @@ class TechPointCodeGroupFilterC
     : public KindOfFilterC<TechPointCodeGroupFilterC, TechnicalPointC, 9> {
 public:
   TechPointCodeGroupFilterC() = default;
-  explicit TechPointCodeGroupFilterC(d_RefC<CodeGroupC> const& group) : groups_{group} {}
+  explicit TechPointCodeGroupFilterC(const d_RefC<CodeGroupC>& group) : groups_{group} {}
 
-  void appendCodeGroup(d_RefC<CodeGroupC> const& group) { groups_.push_back(group); }
+  void appendCodeGroup(const d_RefC<CodeGroupC>& group) { groups_.push_back(group); }
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(groups_.size()); }
-  d_RefC<CodeGroupC> const& getCodeGroupAt(std::uint32_t index) const {
+  const d_RefC<CodeGroupC>& getCodeGroupAt(std::uint32_t index) const {
     return valueAt(groups_, index);
   }
   void clearCodeGroups() { groups_.clear(); }
@@ -160,14 +160,14 @@ class TechPointCodeDescriptorFilterC
     : public KindOfFilterC<TechPointCodeDescriptorFilterC, TechnicalPointC, 10> {
 public:
   TechPointCodeDescriptorFilterC() = default;
-  explicit TechPointCodeDescriptorFilterC(d_RefC<CodeDescriptorC> const& descriptor)
+  explicit TechPointCodeDescriptorFilterC(const d_RefC<CodeDescriptorC>& descriptor)
       : descriptors_{descriptor} {}
 
-  void appendCodeDescriptor(d_RefC<CodeDescriptorC> const& descriptor) {
+  void appendCodeDescriptor(const d_RefC<CodeDescriptorC>& descriptor) {
     descriptors_.push_back(descriptor);
   }
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(descriptors_.size()); }
-  d_RefC<CodeDescriptorC> const& getCodeDescriptorAt(std::uint32_t index) const {
+  const d_RefC<CodeDescriptorC>& getCodeDescriptorAt(std::uint32_t index) const {
     return valueAt(descriptors_, index);
   }
   void clearCodeDescriptors() { descriptors_.clear(); }
@@ -176,8 +176,8 @@ private:
   std::vector<d_RefC<CodeDescriptorC>> descriptors_;
 };
 
-// The points in one of the appended rectangles; without any, those in the main one. Edges belong to
-// a rectangle, points of class 50 are in none. Tests in memory.
+/// The points in one of the appended rectangles; without any, those in the main one. Edges belong
+/// to a rectangle, points of class 50 are in none. Tests in memory.
 class TechPointRectangleFilterC
     : public KindOfFilterC<TechPointRectangleFilterC, TechnicalPointC, 11> {
 public:
@@ -187,19 +187,19 @@ public:
   enum : CheckResultT { CR_OK, CR_Unsuitable_System, CR_Swapped_Corners };
 
   TechPointRectangleFilterC() = default;
-  explicit TechPointRectangleFilterC(RectangleC const& rectangle) : main_(rectangle) {}
+  explicit TechPointRectangleFilterC(const RectangleC& rectangle) : main_(rectangle) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(TechnicalPointC const* point) const override;
+  bool meets_condition(const TechnicalPointC* point) const override;
   bool allowsSpatialSort() const override { return true; }
 
-  RectangleC const& getRectangle() const { return main_; }
-  void setRectangle(RectangleC const& rectangle) { main_ = rectangle; }
-  ReturnCodeT appendRectangle(RectangleC const& rectangle);  // at most three
+  const RectangleC& getRectangle() const { return main_; }
+  void setRectangle(const RectangleC& rectangle) { main_ = rectangle; }
+  ReturnCodeT appendRectangle(const RectangleC& rectangle);  // at most three
   std::uint32_t getNumOfRectangles() const { return count_; }
   ReturnCodeT getRectangleAt(std::uint32_t index, RectangleC* rectangle) const;
   void clearRectangles() { count_ = 0; }
-  // Of the rectangles that count.
+  /// Of the rectangles that count.
   CheckResultT checkConsistency() const;
 
 private:
@@ -210,22 +210,22 @@ private:
   std::uint32_t count_ = 0;
 };
 
-// Orders the points by their distance from a place.
+/// Orders the points by their distance from a place.
 class TechPointDistanceSortFilterC
     : public KindOfFilterC<TechPointDistanceSortFilterC, TechnicalPointC, 12> {
 public:
   using CheckResultT = TechPointRectangleFilterC::CheckResultT;
 
-  explicit TechPointDistanceSortFilterC(CoordinateReferenceSystemC const& system = {},
-                                        CoordinatePointC const& referencePoint = {})
+  explicit TechPointDistanceSortFilterC(const CoordinateReferenceSystemC& system = {},
+                                        const CoordinatePointC& referencePoint = {})
       : system_(system), referencePoint_(referencePoint) {}
 
   bool allowsSpatialSort() const override { return true; }
 
-  CoordinateReferenceSystemC const& getCRS() const { return system_; }
-  void setCRS(CoordinateReferenceSystemC const& system) { system_ = system; }
-  CoordinatePointC const& getReferencePoint() const { return referencePoint_; }
-  void setReferencePoint(CoordinatePointC const& point) { referencePoint_ = point; }
+  const CoordinateReferenceSystemC& getCRS() const { return system_; }
+  void setCRS(const CoordinateReferenceSystemC& system) { system_ = system; }
+  const CoordinatePointC& getReferencePoint() const { return referencePoint_; }
+  void setReferencePoint(const CoordinatePointC& point) { referencePoint_ = point; }
   CheckResultT checkConsistency() const;
 
 private:
@@ -248,7 +248,7 @@ public:
     return valueAt(groups_, index);
   }
   void clearInstrumentGroups() { groups_.clear(); }
-  // All groups but these.
+  /// All groups but these.
   bool getExclusionMode() const { return exclusionMode_; }
   void setExclusionMode(bool flag) { exclusionMode_ = flag; }
 

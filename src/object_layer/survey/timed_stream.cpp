@@ -9,27 +9,27 @@
 
 namespace ODM {
 
-double timeOf(ZNTMeasurementC const& measurement) {
+double timeOf(const ZNTMeasurementC& measurement) {
   return measurement.getZNTMeasData().getTimeStamp();
 }
 
-double timeOf(PointResultC const& result) {
+double timeOf(const PointResultC& result) {
   return result.getTimeStamp();
 }
 
-double timeOf(FreeCodeC const& code) {
+double timeOf(const FreeCodeC& code) {
   return code.getTimeStamp();
 }
 
-double timeOf(FeatureResultC const& result) {
+double timeOf(const FeatureResultC& result) {
   return result.getTimeStamp();
 }
 
-double timeOf(TechnicalPointC const& point) {
+double timeOf(const TechnicalPointC& point) {
   return point.getTimeStamp();
 }
 
-double timeOf(FeatureC const& feature) {
+double timeOf(const FeatureC& feature) {
   return feature.getCreationTime();
 }
 

@@ -5,22 +5,22 @@
 
 namespace ODM {
 
-double timeOf(ZNTMeasurementC const& measurement);
-double timeOf(PointResultC const& result);
-double timeOf(FreeCodeC const& code);
-double timeOf(FeatureResultC const& result);
-double timeOf(TechnicalPointC const& point);
-double timeOf(FeatureC const& feature);
+double timeOf(const ZNTMeasurementC& measurement);
+double timeOf(const PointResultC& result);
+double timeOf(const FreeCodeC& code);
+double timeOf(const FeatureResultC& result);
+double timeOf(const TechnicalPointC& point);
+double timeOf(const FeatureC& feature);
 
-// Copying and assigning one that was never selected raises 20003.
+/// Copying and assigning one that was never selected raises 20003.
 template <class T>
 struct TimedStreamC {
   d_IteratorC<T> elements;
   d_RefC<T> current;  // the element that was read last
   double time = -1;   // of the element on which the stream stands; below 0 when there is none
 
-  // The filter may be null.
-  void select(d_DatabaseC* database, FilterC<T> const* filter, std::uint32_t criterion,
+  /// The filter may be null.
+  void select(d_DatabaseC* database, const FilterC<T>* filter, std::uint32_t criterion,
               DbAbortTesterI* tester) {
     const SortCriterionC<T> order(SO_Ascending, criterion);
     d_ExtentC<T>(database).select(filter, &order, elements, tester);
@@ -31,13 +31,13 @@ struct TimedStreamC {
     time = -1;
   }
   void move(bool forwards) { forwards ? elements.advance() : elements.stepBack(); }
-  // Takes the element on which the stream stands. What the transaction has deleted meanwhile is
-  // passed over.
+  /// Takes the element on which the stream stands. What the transaction has deleted meanwhile is
+  /// passed over.
   void read(bool forwards = true) {
     time = -1;
     for (; elements.not_done(); move(forwards)) {
       const d_RefC<T> element = elements.get_element();
-      if (T const* object = element.ptr()) {
+      if (const T* object = element.ptr()) {
         current = element;
         time = timeOf(*object);
         return;

@@ -18,11 +18,11 @@ bool same(float a, float b) {
 
 }  // namespace
 
-VectorC::VectorC(wchar_t const* vectorId) : vectorId_(checkedText<MAX_VECTOR_ID_SIZE>(vectorId)) {}
+VectorC::VectorC(const wchar_t* vectorId) : vectorId_(checkedText<MAX_VECTOR_ID_SIZE>(vectorId)) {}
 
-VectorC::VectorC(ObjectIdC const& id, wchar_t const* vectorId,
-                 d_RefC<TechnicalPointC> const& basePoint, d_RefC<TechnicalPointC> const& endPoint,
-                 HorizDistModeT horizDistMode, double horizDistance, BearingC const& bearing,
+VectorC::VectorC(const ObjectIdC& id, const wchar_t* vectorId,
+                 const d_RefC<TechnicalPointC>& basePoint, const d_RefC<TechnicalPointC>& endPoint,
+                 HorizDistModeT horizDistMode, double horizDistance, const BearingC& bearing,
                  SlopeDefinitionKindT slopeDefKind, float percentage, float h, float v,
                  double heightDiff, double slopeAngle, double timeStamp)
     : vectorId_(checkedText<MAX_VECTOR_ID_SIZE>(vectorId)),
@@ -43,7 +43,7 @@ VectorC::VectorC(ObjectIdC const& id, wchar_t const* vectorId,
 
 VectorC::~VectorC() = default;
 
-bool VectorC::isEqual(VectorC const& other, bool compareReferences) const {
+bool VectorC::isEqual(const VectorC& other, bool compareReferences) const {
   return horizDistMode_ == other.horizDistMode_ && slopeDefKind_ == other.slopeDefKind_ &&
          (!compareReferences || (basePoint_ == other.basePoint_ && endPoint_ == other.endPoint_)) &&
          vectorId_ == other.vectorId_ && same(horizDistance_, other.horizDistance_) &&

@@ -13,32 +13,32 @@ public:
   static constexpr std::uint32_t MAX_VECTOR_ID_SIZE = 16;
 
   VectorC() = default;
-  explicit VectorC(wchar_t const* vectorId);
-  // From storage.
-  VectorC(ObjectIdC const& id, wchar_t const* vectorId, d_RefC<TechnicalPointC> const& basePoint,
-          d_RefC<TechnicalPointC> const& endPoint, HorizDistModeT horizDistMode,
-          double horizDistance, BearingC const& bearing, SlopeDefinitionKindT slopeDefKind,
+  explicit VectorC(const wchar_t* vectorId);
+  /// From storage.
+  VectorC(const ObjectIdC& id, const wchar_t* vectorId, const d_RefC<TechnicalPointC>& basePoint,
+          const d_RefC<TechnicalPointC>& endPoint, HorizDistModeT horizDistMode,
+          double horizDistance, const BearingC& bearing, SlopeDefinitionKindT slopeDefKind,
           float percentage, float h, float v, double heightDiff, double slopeAngle,
           double timeStamp);
-  VectorC(VectorC const&) = default;
-  VectorC& operator=(VectorC const&) = default;
+  VectorC(const VectorC&) = default;
+  VectorC& operator=(const VectorC&) = default;
   ~VectorC() override;
 
-  wchar_t const* getVectorId() const { return vectorId_.wcstr(); }
-  void setVectorId(wchar_t const* id) { setText(vectorId_, id); }
+  const wchar_t* getVectorId() const { return vectorId_.wcstr(); }
+  void setVectorId(const wchar_t* id) { setText(vectorId_, id); }
   bool hasBasePoint() const { return !basePoint_.is_null(); }
-  d_RefC<TechnicalPointC> const& getBasePoint() const { return basePoint_; }
-  void setBasePoint(d_RefC<TechnicalPointC> const& point) { setReference(basePoint_, point); }
+  const d_RefC<TechnicalPointC>& getBasePoint() const { return basePoint_; }
+  void setBasePoint(const d_RefC<TechnicalPointC>& point) { setReference(basePoint_, point); }
   bool hasEndPoint() const { return !endPoint_.is_null(); }
-  d_RefC<TechnicalPointC> const& getEndPoint() const { return endPoint_; }
-  void setEndPoint(d_RefC<TechnicalPointC> const& point) { setReference(endPoint_, point); }
+  const d_RefC<TechnicalPointC>& getEndPoint() const { return endPoint_; }
+  void setEndPoint(const d_RefC<TechnicalPointC>& point) { setReference(endPoint_, point); }
   bool hasHorizDistance() const { return horizDistMode_ != 0; }
   HorizDistModeT getHorizDistMode() const { return horizDistMode_; }
   void setHorizDistMode(HorizDistModeT mode) { set(horizDistMode_, mode); }
   double getHorizDistance() const { return horizDistance_; }
   void setHorizDistance(double distance) { set(horizDistance_, distance); }
-  BearingC const& getBearing() const { return bearing_; }
-  void setBearing(BearingC const& bearing) { set(bearing_, bearing); }
+  const BearingC& getBearing() const { return bearing_; }
+  void setBearing(const BearingC& bearing) { set(bearing_, bearing); }
   SlopeDefinitionKindT getSlopeDefKind() const { return slopeDefKind_; }
   void setSlopeDefKind(SlopeDefinitionKindT kind) { set(slopeDefKind_, kind); }
   float getPercentage() const { return percentage_; }
@@ -54,7 +54,7 @@ public:
   double getTimeStamp() const { return timeStamp_; }
   void setTimeStamp(double timeStamp) { set(timeStamp_, timeStamp); }
 
-  bool isEqual(VectorC const& other, bool compareReferences) const;
+  bool isEqual(const VectorC& other, bool compareReferences) const;
 
   void listParts(PartsC& parts) override;
 

@@ -2,8 +2,8 @@
 
 namespace ODM {
 
-ZNTCalibrationC::ZNTCalibrationC(ObjectIdC const& id, ZNTCalibrationDataC const& data,
-                                 d_RefC<InstrumentInfoC> const& instrument)
+ZNTCalibrationC::ZNTCalibrationC(const ObjectIdC& id, const ZNTCalibrationDataC& data,
+                                 const d_RefC<InstrumentInfoC>& instrument)
     : data_(data), instrument_(instrument) {
   becomeStored(id);
 }

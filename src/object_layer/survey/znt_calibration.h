@@ -8,17 +8,17 @@ namespace ODM {
 class ZNTCalibrationC : public PersistentC<ZNTCalibrationC> {
 public:
   ZNTCalibrationC() = default;
-  // From storage.
-  ZNTCalibrationC(ObjectIdC const& id, ZNTCalibrationDataC const& data,
-                  d_RefC<InstrumentInfoC> const& instrument);
-  ZNTCalibrationC(ZNTCalibrationC const&) = default;
-  ZNTCalibrationC& operator=(ZNTCalibrationC const&) = default;
+  /// From storage.
+  ZNTCalibrationC(const ObjectIdC& id, const ZNTCalibrationDataC& data,
+                  const d_RefC<InstrumentInfoC>& instrument);
+  ZNTCalibrationC(const ZNTCalibrationC&) = default;
+  ZNTCalibrationC& operator=(const ZNTCalibrationC&) = default;
   ~ZNTCalibrationC() override;
 
-  ZNTCalibrationDataC const& getZNTCalibrationData() const { return data_; }
-  void setZNTCalibrationData(ZNTCalibrationDataC const& data) { set(data_, data); }
-  d_RefC<InstrumentInfoC> const& getInstrumentInfo() const { return instrument_; }
-  void setInstrumentInfo(d_RefC<InstrumentInfoC> const& i) { setReference(instrument_, i); }
+  const ZNTCalibrationDataC& getZNTCalibrationData() const { return data_; }
+  void setZNTCalibrationData(const ZNTCalibrationDataC& data) { set(data_, data); }
+  const d_RefC<InstrumentInfoC>& getInstrumentInfo() const { return instrument_; }
+  void setInstrumentInfo(const d_RefC<InstrumentInfoC>& i) { setReference(instrument_, i); }
 
   void listParts(PartsC& parts) override;
 

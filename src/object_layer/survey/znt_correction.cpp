@@ -2,7 +2,7 @@
 
 namespace ODM {
 
-ZNTCorrectionC::ZNTCorrectionC(ObjectIdC const& id, ZNTCorrectionDataC const& data,
+ZNTCorrectionC::ZNTCorrectionC(const ObjectIdC& id, const ZNTCorrectionDataC& data,
                                double modificationTime)
     : data_(data), modificationTime_(modificationTime) {
   becomeStored(id);

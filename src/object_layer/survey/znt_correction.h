@@ -8,14 +8,14 @@ namespace ODM {
 class ZNTCorrectionC : public PersistentC<ZNTCorrectionC> {
 public:
   ZNTCorrectionC() = default;
-  // From storage.
-  ZNTCorrectionC(ObjectIdC const& id, ZNTCorrectionDataC const& data, double modificationTime);
-  ZNTCorrectionC(ZNTCorrectionC const&) = default;
-  ZNTCorrectionC& operator=(ZNTCorrectionC const&) = default;
+  /// From storage.
+  ZNTCorrectionC(const ObjectIdC& id, const ZNTCorrectionDataC& data, double modificationTime);
+  ZNTCorrectionC(const ZNTCorrectionC&) = default;
+  ZNTCorrectionC& operator=(const ZNTCorrectionC&) = default;
   ~ZNTCorrectionC() override;
 
-  ZNTCorrectionDataC const& getZNTCorrectionData() const { return data_; }
-  void setZNTCorrectionData(ZNTCorrectionDataC const& data) { set(data_, data); }
+  const ZNTCorrectionDataC& getZNTCorrectionData() const { return data_; }
+  void setZNTCorrectionData(const ZNTCorrectionDataC& data) { set(data_, data); }
   double getModificationTime() const { return modificationTime_; }
   void setModificationTime(double time) { set(modificationTime_, time); }
 

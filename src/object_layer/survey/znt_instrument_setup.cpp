@@ -2,12 +2,12 @@
 
 namespace ODM {
 
-ZNTInstrumentSetupC::ZNTInstrumentSetupC(ObjectIdC const& id, ZNTSetupDataC const& data,
+ZNTInstrumentSetupC::ZNTInstrumentSetupC(const ObjectIdC& id, const ZNTSetupDataC& data,
                                          double modificationTime,
-                                         d_RefC<TechnicalPointC> const& station,
-                                         d_RefC<TechnicalPointC> const& sourceStation,
-                                         d_RefC<TechnicalPointC> const& backSide,
-                                         d_RefC<InstrumentInfoC> const& instrument)
+                                         const d_RefC<TechnicalPointC>& station,
+                                         const d_RefC<TechnicalPointC>& sourceStation,
+                                         const d_RefC<TechnicalPointC>& backSide,
+                                         const d_RefC<InstrumentInfoC>& instrument)
     : data_(data),
       modificationTime_(modificationTime),
       station_(station),

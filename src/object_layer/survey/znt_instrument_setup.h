@@ -8,30 +8,30 @@ namespace ODM {
 class ZNTInstrumentSetupC : public PersistentC<ZNTInstrumentSetupC> {
 public:
   ZNTInstrumentSetupC() = default;
-  // From storage.
-  ZNTInstrumentSetupC(ObjectIdC const& id, ZNTSetupDataC const& data, double modificationTime,
-                      d_RefC<TechnicalPointC> const& station,
-                      d_RefC<TechnicalPointC> const& sourceStation,
-                      d_RefC<TechnicalPointC> const& backSide,
-                      d_RefC<InstrumentInfoC> const& instrument);
-  ZNTInstrumentSetupC(ZNTInstrumentSetupC const&) = default;
-  ZNTInstrumentSetupC& operator=(ZNTInstrumentSetupC const&) = default;
+  /// From storage.
+  ZNTInstrumentSetupC(const ObjectIdC& id, const ZNTSetupDataC& data, double modificationTime,
+                      const d_RefC<TechnicalPointC>& station,
+                      const d_RefC<TechnicalPointC>& sourceStation,
+                      const d_RefC<TechnicalPointC>& backSide,
+                      const d_RefC<InstrumentInfoC>& instrument);
+  ZNTInstrumentSetupC(const ZNTInstrumentSetupC&) = default;
+  ZNTInstrumentSetupC& operator=(const ZNTInstrumentSetupC&) = default;
   ~ZNTInstrumentSetupC() override;
 
-  ZNTSetupDataC const& getZNTSetupData() const { return data_; }
-  void setZNTSetupData(ZNTSetupDataC const& data) { set(data_, data); }
+  const ZNTSetupDataC& getZNTSetupData() const { return data_; }
+  void setZNTSetupData(const ZNTSetupDataC& data) { set(data_, data); }
   double getModificationTime() const { return modificationTime_; }
   void setModificationTime(double time) { set(modificationTime_, time); }
-  d_RefC<TechnicalPointC> const& getStationTechPoint() const { return station_; }
-  void setStationTechPoint(d_RefC<TechnicalPointC> const& p) { setReference(station_, p); }
-  d_RefC<TechnicalPointC> const& getSourceStationTechPoint() const { return sourceStation_; }
-  void setSourceStationTechPoint(d_RefC<TechnicalPointC> const& p) {
+  const d_RefC<TechnicalPointC>& getStationTechPoint() const { return station_; }
+  void setStationTechPoint(const d_RefC<TechnicalPointC>& p) { setReference(station_, p); }
+  const d_RefC<TechnicalPointC>& getSourceStationTechPoint() const { return sourceStation_; }
+  void setSourceStationTechPoint(const d_RefC<TechnicalPointC>& p) {
     setReference(sourceStation_, p);
   }
-  d_RefC<TechnicalPointC> const& getBackSideTechPoint() const { return backSide_; }
-  void setBackSideTechPoint(d_RefC<TechnicalPointC> const& p) { setReference(backSide_, p); }
-  d_RefC<InstrumentInfoC> const& getInstrumentInfo() const { return instrument_; }
-  void setInstrumentInfo(d_RefC<InstrumentInfoC> const& i) { setReference(instrument_, i); }
+  const d_RefC<TechnicalPointC>& getBackSideTechPoint() const { return backSide_; }
+  void setBackSideTechPoint(const d_RefC<TechnicalPointC>& p) { setReference(backSide_, p); }
+  const d_RefC<InstrumentInfoC>& getInstrumentInfo() const { return instrument_; }
+  void setInstrumentInfo(const d_RefC<InstrumentInfoC>& i) { setReference(instrument_, i); }
 
   void listParts(PartsC& parts) override;
 

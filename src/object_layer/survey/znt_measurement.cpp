@@ -2,12 +2,12 @@
 
 namespace ODM {
 
-ZNTMeasurementC::ZNTMeasurementC(ObjectIdC const& id,
-                                 d_RefC<TechnicalPointC> const& resultTechPoint,
-                                 d_RefC<ZNTInstrumentSetupC> const& setup,
-                                 d_RefC<ZNTCalibrationC> const& calibration,
-                                 d_RefC<ApplicationC> const& application,
-                                 d_RefC<ZNTCorrectionC> const& correction, ZNTMeasDataC const& data,
+ZNTMeasurementC::ZNTMeasurementC(const ObjectIdC& id,
+                                 const d_RefC<TechnicalPointC>& resultTechPoint,
+                                 const d_RefC<ZNTInstrumentSetupC>& setup,
+                                 const d_RefC<ZNTCalibrationC>& calibration,
+                                 const d_RefC<ApplicationC>& application,
+                                 const d_RefC<ZNTCorrectionC>& correction, const ZNTMeasDataC& data,
                                  MeasurementPurposeKindT purpose,
                                  std::unique_ptr<GenericResultC> result)
     : resultTechPoint_(resultTechPoint),
@@ -27,7 +27,7 @@ void ZNTMeasurementC::listParts(PartsC& parts) {
   parts.add(resultTechPoint_, setup_, calibration_, application_, correction_, result_);
 }
 
-bool ZNTMeasParentFilterC::meets_condition(ZNTMeasurementC const* measurement) const {
+bool ZNTMeasParentFilterC::meets_condition(const ZNTMeasurementC* measurement) const {
   return requiredObject(measurement).getApplication().getObjectId() == parent_.getObjectId();
 }
 

@@ -13,33 +13,33 @@ public:
   using MeasurementPurposeKindT = ZNTMeasurementTypes::MeasurementPurposeKindT;
 
   ZNTMeasurementC() = default;
-  // From storage.
-  ZNTMeasurementC(ObjectIdC const& id, d_RefC<TechnicalPointC> const& resultTechPoint,
-                  d_RefC<ZNTInstrumentSetupC> const& setup,
-                  d_RefC<ZNTCalibrationC> const& calibration,
-                  d_RefC<ApplicationC> const& application, d_RefC<ZNTCorrectionC> const& correction,
-                  ZNTMeasDataC const& data, MeasurementPurposeKindT purpose,
+  /// From storage.
+  ZNTMeasurementC(const ObjectIdC& id, const d_RefC<TechnicalPointC>& resultTechPoint,
+                  const d_RefC<ZNTInstrumentSetupC>& setup,
+                  const d_RefC<ZNTCalibrationC>& calibration,
+                  const d_RefC<ApplicationC>& application, const d_RefC<ZNTCorrectionC>& correction,
+                  const ZNTMeasDataC& data, MeasurementPurposeKindT purpose,
                   std::unique_ptr<GenericResultC> result);
-  ZNTMeasurementC(ZNTMeasurementC const& other) : ZNTMeasurementC() { *this = other; }
-  ZNTMeasurementC& operator=(ZNTMeasurementC const&) = default;
+  ZNTMeasurementC(const ZNTMeasurementC& other) : ZNTMeasurementC() { *this = other; }
+  ZNTMeasurementC& operator=(const ZNTMeasurementC&) = default;
   ~ZNTMeasurementC() override;
 
-  d_RefC<TechnicalPointC> const& getResultTechPoint() const { return resultTechPoint_; }
-  void setResultTechPoint(d_RefC<TechnicalPointC> const& p) { setReference(resultTechPoint_, p); }
-  d_RefC<ZNTInstrumentSetupC> const& getZNTInstrumentSetup() const { return setup_; }
-  void setZNTInstrumentSetup(d_RefC<ZNTInstrumentSetupC> const& s) { setReference(setup_, s); }
-  d_RefC<ZNTCalibrationC> const& getZNTCalibration() const { return calibration_; }
-  void setZNTCalibration(d_RefC<ZNTCalibrationC> const& c) { setReference(calibration_, c); }
-  d_RefC<ApplicationC> const& getApplication() const { return application_; }
-  void setApplication(d_RefC<ApplicationC> const& a) { setReference(application_, a); }
-  d_RefC<ZNTCorrectionC> const& getZNTCorrection() const { return correction_; }
-  void setZNTCorrection(d_RefC<ZNTCorrectionC> const& c) { setReference(correction_, c); }
-  ZNTMeasDataC const& getZNTMeasData() const { return data_; }
-  void setZNTMeasData(ZNTMeasDataC const& data) { set(data_, data); }
+  const d_RefC<TechnicalPointC>& getResultTechPoint() const { return resultTechPoint_; }
+  void setResultTechPoint(const d_RefC<TechnicalPointC>& p) { setReference(resultTechPoint_, p); }
+  const d_RefC<ZNTInstrumentSetupC>& getZNTInstrumentSetup() const { return setup_; }
+  void setZNTInstrumentSetup(const d_RefC<ZNTInstrumentSetupC>& s) { setReference(setup_, s); }
+  const d_RefC<ZNTCalibrationC>& getZNTCalibration() const { return calibration_; }
+  void setZNTCalibration(const d_RefC<ZNTCalibrationC>& c) { setReference(calibration_, c); }
+  const d_RefC<ApplicationC>& getApplication() const { return application_; }
+  void setApplication(const d_RefC<ApplicationC>& a) { setReference(application_, a); }
+  const d_RefC<ZNTCorrectionC>& getZNTCorrection() const { return correction_; }
+  void setZNTCorrection(const d_RefC<ZNTCorrectionC>& c) { setReference(correction_, c); }
+  const ZNTMeasDataC& getZNTMeasData() const { return data_; }
+  void setZNTMeasData(const ZNTMeasDataC& data) { set(data_, data); }
   MeasurementPurposeKindT getMeasurementPurpose() const { return purpose_; }
   void setMeasurementPurpose(MeasurementPurposeKindT purpose) { set(purpose_, purpose); }
 
-  GenericResultC* getMeasurementResult(char const* resultType) { return result_.get(resultType); }
+  GenericResultC* getMeasurementResult(const char* resultType) { return result_.get(resultType); }
   GenericResultC* peekMeasurementResult() const { return result_.peek(); }
   void setMeasurementResult(GenericResultC* result) { result_.set(result); }
 
@@ -65,35 +65,35 @@ public:
 class ZNTMeasTechPointFilterC
     : public KindOfFilterC<ZNTMeasTechPointFilterC, ZNTMeasurementC, 302> {
 public:
-  explicit ZNTMeasTechPointFilterC(d_RefC<TechnicalPointC> const& point) : point_(point) {}
+  explicit ZNTMeasTechPointFilterC(const d_RefC<TechnicalPointC>& point) : point_(point) {}
 
-  d_RefC<TechnicalPointC> const& getTechPointRef() const { return point_; }
-  void setTechPointRef(d_RefC<TechnicalPointC> const& point) { point_ = point; }
+  const d_RefC<TechnicalPointC>& getTechPointRef() const { return point_; }
+  void setTechPointRef(const d_RefC<TechnicalPointC>& point) { point_ = point; }
 
 private:
   d_RefC<TechnicalPointC> point_;
 };
 
-// Tests in memory, and compares the whole identity. 20005 for a reference to anything but an
-// application.
+/// Tests in memory, and compares the whole identity. 20005 for a reference to anything but an
+/// application.
 class ZNTMeasParentFilterC : public KindOfFilterC<ZNTMeasParentFilterC, ZNTMeasurementC, 303> {
 public:
-  explicit ZNTMeasParentFilterC(d_Ref_AnyC const& parent) : parent_(parent) {}
+  explicit ZNTMeasParentFilterC(const d_Ref_AnyC& parent) : parent_(parent) {}
 
   using KindOfFilterC::meets_condition;
-  bool meets_condition(ZNTMeasurementC const* measurement) const override;
+  bool meets_condition(const ZNTMeasurementC* measurement) const override;
 
-  d_RefC<ApplicationC> const& getParent() const { return parent_; }
-  void setParent(d_Ref_AnyC const& parent) { parent_ = d_RefC<ApplicationC>(parent); }
+  const d_RefC<ApplicationC>& getParent() const { return parent_; }
+  void setParent(const d_Ref_AnyC& parent) { parent_ = d_RefC<ApplicationC>(parent); }
 
 private:
   d_RefC<ApplicationC> parent_;
 };
 
-// The measurements of an application, in the order of their times.
+/// The measurements of an application, in the order of their times.
 class ZNTMeasurementSetC : public ChildSetC<ZNTMeasurementC> {
 public:
-  explicit ZNTMeasurementSetC(d_ObjectC const* owner)
+  explicit ZNTMeasurementSetC(const d_ObjectC* owner)
       : ChildSetC(owner, ZNTMeasurementTypes::SC_APPLICATION_TIME) {}
 
 protected:

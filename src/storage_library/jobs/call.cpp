@@ -102,7 +102,8 @@ Status Call::end(Status result) {
       job_.commits_ = std::make_unique<IDX_COMMITFILE>(job_.path(fileCount));
     }
     if (hasChanged(featureFile) && job_.securityLevel != KV7_SECLEVEL::Low &&
-        job_.state(geometryFile) == FileState::open && geometry::Access::flush(*job_.geometry()) < 0) {
+        job_.state(geometryFile) == FileState::open &&
+        geometry::Access::flush(*job_.geometry()) < 0) {
       takeBack();
       return Status::diskFull;
     }

@@ -51,7 +51,7 @@ namespace surveyjob::storage {
 
 class Call;
 class SpatialIndex;
-// For the folders that keep something of their own with a job; they define these types.
+/// For the folders that keep something of their own with a job; they define these types.
 struct RecordFilters;
 struct SpatialSearches;
 

@@ -57,7 +57,7 @@ bool isFileName(const std::string& name) {
   return !name.empty() && name.size() <= 64 && name != "." && name != ".." &&
          std::none_of(name.begin(), name.end(), [](char letter) {
            return static_cast<unsigned char>(letter) < ' ' || letter == 0x7F ||
-                  std::strchr("/\\:*?\"<>|", letter) != nullptr;
+                  std::strchr("/\\:*?\"<>|", letter);
          });
 }
 

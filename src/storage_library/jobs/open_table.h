@@ -32,25 +32,25 @@ class OpenTable {
 public:
   static constexpr int capacity = 100;
 
-  // Who finds the table new removes the list of numbers: no other process knows numbers of jobs.
+  /// Who finds the table new removes the list of numbers: no other process knows numbers of jobs.
   OpenTable();
   OpenTable(const OpenTable&) = delete;
   OpenTable& operator=(const OpenTable&) = delete;
 
-  // False when the system could not provide the memory or its mutex.
+  /// False when the system could not provide the memory or its mutex.
   bool isValid() const { return memory_.isOpen() && mutex_.isValid(); }
 
-  // Whether anybody has the job open. Directory, by whatever path, and file name decide; the name
-  // counts only when no file name is given.
+  /// Whether anybody has the job open. Directory, by whatever path, and file name decide; the name
+  /// counts only when no file name is given.
   bool contains(const OpenJob& job);
   bool isFull();
 
-  // The right to the job's file name in its directory: alreadyOpen when somebody else has it.
+  /// The right to the job's file name in its directory: alreadyOpen when somebody else has it.
   Status claim(const OpenJob& job, platform::Claim& claim);
-  // For a job that the caller has claimed: noMemory when the table is full.
+  /// For a job that the caller has claimed: noMemory when the table is full.
   Status add(const OpenJob& job);
   void remove(const OpenJob& job);
-  // Puts `updated` in the place of `job`; nothing happens when that is not in the table.
+  /// Puts `updated` in the place of `job`; nothing happens when that is not in the table.
   void replace(const OpenJob& job, const OpenJob& updated);
 
 private:

@@ -28,7 +28,7 @@ private:
   void limitTimes(const KV7_PNTFILTER& filter);
 
   int index_;
-  // Keys of ids from one text to before the other; an empty one is no limit.
+  /// Keys of ids from one text to before the other; an empty one is no limit.
   std::string firstId_, behindIds_;
   static constexpr double infinity = std::numeric_limits<double>::infinity();
   double firstTime_ = -infinity;

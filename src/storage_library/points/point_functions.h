@@ -18,8 +18,8 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
 
 Status deletePointInfo(Job& job, KV7_PNTINFO& info);
 Status deleteCoordinate(Job& job, KV7_COORD& coord);
-// These only mark the record. A structure that holds nothing but its number stands for the stored
-// one; any other is written with the mark.
+/// These only mark the record. A structure that holds nothing but its number stands for the stored
+/// one; any other is written with the mark.
 Status softDeletePointInfo(Job& job, KV7_PNTINFO& info);
 Status softDeleteCoordinate(Job& job, KV7_COORD& coord);
 

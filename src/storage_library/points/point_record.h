@@ -19,7 +19,7 @@ inline constexpr int sessionFile = 0;
 inline constexpr int codeInstanceFile = 14;
 inline constexpr std::uint16_t pointIdIndex = 1;
 
-// KV7_PNTINFO::InfFlg; the deleted flag is that of KV7_COORD::status, too.
+/// KV7_PNTINFO::InfFlg; the deleted flag is that of KV7_COORD::status, too.
 inline constexpr std::uint16_t isDeleted = 1;
 inline constexpr std::uint16_t hasIdentity = 0x4000;
 inline constexpr std::uint16_t hasCoordinate = 0x8000;

@@ -74,8 +74,7 @@ Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const
                             ? findEnd(file, row, sequence)
                             : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
   while (succeeded(status) && !standsOnClass(job, row)) {
-    if (isOrderedByClass(row, index) ||
-        (border && !IDX_StandsOnKey(file, index, border->bytes))) {
+    if (isOrderedByClass(row, index) || (border && !IDX_StandsOnKey(file, index, border->bytes))) {
       return Status::notFound;
     }
     status = IDX_Step(file, index, move);
