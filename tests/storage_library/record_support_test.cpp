@@ -1,4 +1,4 @@
-#include "storage_library/jobs/record_support.h"
+#include "storage_library/records/record_support.h"
 
 #include <sys/resource.h>
 

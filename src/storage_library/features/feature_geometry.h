@@ -18,8 +18,8 @@
 #include <new>
 
 #include "storage_library/jobs/job.h"
-#include "storage_library/jobs/record_support.h"
 #include "storage_library/jobs/spatial_index.h"
+#include "storage_library/records/record_support.h"
 
 namespace surveyjob::storage {
 

@@ -9,9 +9,9 @@
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
-#include "storage_library/jobs/record_support.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/jobs/spatial_index.h"
+#include "storage_library/records/record_support.h"
 
 namespace surveyjob::storage {
 

@@ -12,8 +12,8 @@
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/job.h"
-#include "storage_library/jobs/record_support.h"
 #include "storage_library/jobs/release.h"
+#include "storage_library/records/record_support.h"
 
 namespace surveyjob::storage {
 

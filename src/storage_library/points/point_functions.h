@@ -3,9 +3,9 @@
 
 #include <surveyjob/storage.h>
 
-#include "storage_library/jobs/record_support.h"
 #include "storage_library/points/measurement_link.h"
 #include "storage_library/records/record_functions.h"
+#include "storage_library/records/record_support.h"
 
 namespace surveyjob::storage {
 

@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "storage_library/jobs/record_support.h"
 #include "storage_library/jobs/spatial_index.h"
+#include "storage_library/records/record_support.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {

@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-#include "storage_library/jobs/record_support.h"
+#include "storage_library/records/record_support.h"
 
 namespace surveyjob::storage {
 

@@ -6,8 +6,8 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "storage_library/jobs/record_support.h"
 #include "storage_library/records/filters.h"
+#include "storage_library/records/record_support.h"
 
 namespace surveyjob::storage {
 

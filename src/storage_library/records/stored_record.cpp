@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "storage_library/jobs/call.h"
-#include "storage_library/jobs/record_support.h"
 #include "storage_library/jobs/release.h"
+#include "storage_library/records/record_support.h"
 
 namespace surveyjob::storage {
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "storage_library/jobs/record_support.h"
+#include "storage_library/records/record_support.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;

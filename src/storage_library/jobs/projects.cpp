@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "storage_library/jobs/library.h"
-#include "storage_library/jobs/record_support.h"
+#include "storage_library/records/record_support.h"
 
 using namespace surveyjob::storage;
 

@@ -1,7 +1,7 @@
 // Going back to where an iteration stood, although others have moved the file since.
 #include <cstring>
 
-#include "storage_library/jobs/record_support.h"
+#include "storage_library/records/record_support.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;

@@ -1,8 +1,8 @@
 // The filter of points. Its code condition serves features, too.
 #include <cstring>
 
-#include "storage_library/jobs/record_support.h"
 #include "storage_library/records/filters.h"
+#include "storage_library/records/record_support.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
