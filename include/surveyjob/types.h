@@ -92,7 +92,7 @@ struct JobTypes {
 
 struct JobAttachmentTypes {
   using KindT = std::uint32_t;
-  enum : KindT { K_File = 1 };
+  enum : KindT { K_File = 1, K_Item = 2 };
   using SortCriterionEnumT = std::uint32_t;
 };
 

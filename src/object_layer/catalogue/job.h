@@ -6,6 +6,8 @@
 
 namespace ODM {
 
+class JobImportMementoC;
+
 class JobC : public PersistentC<JobC> {
 public:
   using KindT = JobTypes::KindT;
@@ -144,6 +146,30 @@ public:
   /// The size of the job's database in bytes; 0 for a transient job, 20039 when the database is
   /// gone.
   std::uint32_t getSize() const;
+
+  // ---- Copies from one open job into another (object_layer/import)
+
+  /// One run: prepare, any of the imports in any order, finish, with one memento. Each import runs
+  /// transactions of its own (20048 when the task has one) and gives the number of new objects in
+  /// the destination. After an error the next call with the same memento brings what is missing.
+  static void prepareImport(JobImportMementoC& memento);
+  /// Null stands for no filter. 20003 without a database; 20001 for the codes of points.
+  static std::uint32_t importApplications(d_DatabaseC* source, d_DatabaseC* destination,
+                                          JobImportMementoC& memento,
+                                          const FilterC<ApplicationC>* filter, bool importCodes);
+  static std::uint32_t importTechnicalPoints(d_DatabaseC* source, d_DatabaseC* destination,
+                                             JobImportMementoC& memento,
+                                             const FilterC<TechnicalPointC>* filter,
+                                             bool importCodes);
+  /// Counts up, too, how many code descriptors were copied and how many were there already.
+  static std::uint32_t importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* destination,
+                                             JobImportMementoC& memento, std::uint32_t& numImported,
+                                             std::uint32_t& numExisting,
+                                             const FilterC<CodeDescriptorC>* filter);
+  static std::uint32_t importTransformationSet(const d_RefC<TransformationSetC>& source,
+                                               d_DatabaseC* destination,
+                                               JobImportMementoC& memento);
+  static void finishImport(JobImportMementoC& memento);
 
 protected:
   void enterDatabase(d_DatabaseC& database) override;

@@ -32,6 +32,7 @@ public:
 class GenericResultC : public API::ImplObjectC {
 public:
   static constexpr std::uint32_t defaultCapacity = 15000;  // bytes
+  using Pairs = std::map<std::string, VariantC, std::less<>>;
 
   /// 20022 for a result type of more than 65,535 bytes; null is the empty one.
   GenericResultC(const char* resultType, std::uint32_t capacity);
@@ -52,6 +53,8 @@ public:
   /// Walk through the pairs. The key buffer holds 17 bytes; a longer key is cut.
   bool getFirstVariant(char* key, VariantC& value);
   bool getNextVariant(char* key, VariantC& value);
+  /// With their whole keys.
+  const Pairs& getPairs() const { return pairs_; }
 
   const char* getResultType() const { return resultType_.c_str(); }
   std::uint32_t getPayloadSize() const { return payloadSize_; }
@@ -76,8 +79,6 @@ public:
   void clearModified() { modified_ = false; }
 
 private:
-  using Pairs = std::map<std::string, VariantC, std::less<>>;
-
   void beginChange();
   void measure();
   bool copyCurrent(char* key, VariantC& value) const;

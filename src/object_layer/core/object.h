@@ -38,7 +38,7 @@ protected:
   virtual void take(d_Ref_AnyC& reference) = 0;
   virtual void take(GenericResultC* result) = 0;  // null for an object without one
   virtual void take(VariantC&) {}                 // it may hold a reference
-  void take(OwnedResultC& result);
+  virtual void take(OwnedResultC& result);        // hands on what the object has
 };
 
 class d_ObjectC : public API::ImplObjectC {

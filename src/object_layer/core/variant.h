@@ -98,6 +98,8 @@ public:
   d_RefC<VectorC> getVectorRefVal() const;
   d_RefC<FeatureC> getFeatureRefVal() const;
   bool isReference() const { return type_ >= VT_TechPointRef && type_ <= VT_FeatureRef; }
+  /// Whatever it refers to; null for a value that is no reference.
+  const d_Ref_AnyC& getReference() const { return reference_; }
   const DatabaseRegistryHandleC& getDatabase() const {
     return reference_.getObjectId().getDatabase();
   }

@@ -12,6 +12,7 @@ class QualityClassFilterC;
 class AbstractPointC : public PersistentC<AbstractPointC> {
 public:
   static constexpr std::uint32_t MAX_POINT_ID_SIZE = 16;
+  static constexpr std::uint32_t markedDeleted = 0x1;  // status: the point is there, but out of use
 
   AbstractPointC() = default;
   explicit AbstractPointC(const wchar_t* pointId);

@@ -23,6 +23,14 @@ bool readGPSMeasData(GPSMeasDataContainerC* container, SDI::GPSMeasDataImplC* da
   }
 }
 
+// A measurement names its reference station by number: in another database that is a stranger.
+void dropForeignStation(SDI::GPSMeasDataImplC& data, const DatabaseRegistryHandleC& from,
+                        const DatabaseRegistryHandleC& to) {
+  if (!from.isNull() && !to.isNull() && !(from == to)) {
+    data.referenceStationId = 0;
+  }
+}
+
 }  // namespace
 
 TechnicalPointC::TechnicalPointC(const ObjectIdC& id, const d_RefC<AbstractPointC>& abstractPoint,
@@ -38,6 +46,7 @@ TechnicalPointC::TechnicalPointC(const ObjectIdC& id, const d_RefC<AbstractPoint
       creatorApplication_(creatorApplication),
       position_(position),
       gpsMeasData_(std::move(gpsMeasData)),
+      gpsMeasDatabase_(id.getDatabase()),
       genericResult_(*this, std::move(genericResult)) {
   becomeStored(id);
 }
@@ -52,6 +61,7 @@ TechnicalPointC::TechnicalPointC(const TechnicalPointC& other)
       position_(other.position_),
       isAbstractPointMoved_(other.isAbstractPointMoved_),
       gpsMeasData_(other.gpsMeasData_ ? other.gpsMeasData_->clone() : nullptr),
+      gpsMeasDatabase_(other.gpsMeasDatabase_),
       genericResult_(*this, other.genericResult_) {}
 
 TechnicalPointC& TechnicalPointC::operator=(const TechnicalPointC& other) {
@@ -71,6 +81,7 @@ TechnicalPointC& TechnicalPointC::operator=(const TechnicalPointC& other) {
   position_ = other.position_;
   isPositionModified_ = true;
   if (hasGPSMeasData || this->hasGPSMeasData()) {
+    dropForeignStation(gpsMeasData, other.gpsMeasDatabase_, getObjectId().getDatabase());
     setGPSMeasData(gpsMeasData);
   }
   genericResult_ = other.genericResult_;
@@ -107,6 +118,7 @@ void TechnicalPointC::setCoordinateClass(PositionC::CoordinateClassEnumT coordin
 void TechnicalPointC::setGPSMeasData(const SDI::GPSMeasDataImplC& data) {
   mark_modified();
   const DatabaseRegistryHandleC& database = getObjectId().getDatabase();
+  gpsMeasDatabase_ = database;
   if (gpsMeasData_) {
     gpsMeasData_->setData(data);
   } else if (database.isOpen()) {
@@ -139,8 +151,10 @@ void TechnicalPointC::enterDatabase(d_DatabaseC& database) {
   if (gpsMeasData_) {
     SDI::GPSMeasDataImplC data;
     const bool hasData = readGPSMeasData(gpsMeasData_.get(), &data);
+    dropForeignStation(data, gpsMeasDatabase_, database.getRegistryHandle());
     gpsMeasData_.reset(database.createGPSMeasDataContainer(hasData ? &data : nullptr));
   }
+  gpsMeasDatabase_ = database.getRegistryHandle();
   d_ObjectC::enterDatabase(database);
 }
 

@@ -89,6 +89,7 @@ private:
   bool isAbstractPointMoved_ = false;
   bool isPositionModified_ = false;
   std::unique_ptr<GPSMeasDataContainerC> gpsMeasData_;
+  DatabaseRegistryHandleC gpsMeasDatabase_;  // where the measurement's reference station is
   OwnedResultC genericResult_{*this};
 };
 

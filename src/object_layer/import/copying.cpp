@@ -1,0 +1,165 @@
+#include "object_layer/import/copying.h"
+
+#include <utility>
+
+#include "object_layer/catalogue/code_attribute_descriptor.h"
+#include "object_layer/catalogue/code_descriptor.h"
+#include "object_layer/catalogue/control_point_pair.h"
+#include "object_layer/catalogue/transformation.h"
+#include "object_layer/core/generic_result.h"
+#include "object_layer/core/persistent.h"
+#include "object_layer/survey/abstract_point.h"
+#include "object_layer/survey/technical_point.h"
+#include "object_layer/survey/znt_instrument_setup.h"
+
+namespace ODM {
+
+namespace {
+
+/// The parts of an object, in the order in which its class lists them.
+class ListedPartsC final : public PartsC {
+public:
+  explicit ListedPartsC(d_ObjectC& object) { object.listParts(*this); }
+
+  std::vector<d_Ref_AnyC*> references;
+  std::vector<OwnedResultC*> results;
+
+private:
+  void take(d_Ref_AnyC& reference) override { references.push_back(&reference); }
+  void take(GenericResultC*) override {}
+  void take(OwnedResultC& result) override { results.push_back(&result); }
+};
+
+/// Of the points that a set-up names only its station comes along.
+bool staysBehind(const d_ObjectC& original, const d_Ref_AnyC& reference) {
+  const auto* const setup = dynamic_cast<const ZNTInstrumentSetupC*>(&original);
+  return setup && reference.getObjectId().hasClassId(ClassTraits<TechnicalPointC>::id) &&
+         &reference != &setup->getStationTechPoint();
+}
+
+/// What a copy does not take over, since it has not been used in its new job yet, or would refuse
+/// what comes with it.
+void makeFresh(d_ObjectC& copied) {
+  if (auto* const point = dynamic_cast<AbstractPointC*>(&copied)) {
+    point->modifyStatus(0, AbstractPointC::markedDeleted);  // its positions could not follow
+  } else if (auto* const code = dynamic_cast<CodeDescriptorC*>(&copied)) {
+    code->setLastUsageTime(0);
+  } else if (auto* const attribute = dynamic_cast<CodeAttributeDescriptorC*>(&copied)) {
+    attribute->setLastUsedValue(VariantC());
+    attribute->modifyCodeAttrDescrStatus(0, CodeAttributeDescriptorC::lastValueUsed);
+  }
+}
+
+}  // namespace
+
+d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
+  const d_Ref_AnyC copied = copy(source);
+  fillOpen();
+  return copied;
+}
+
+d_Ref_AnyC CopyingC::bringIfThere(const d_Ref_AnyC& source) {
+  const d_Ref_AnyC known = lookUp(source);
+  return known.is_null() && source.IsInDB() ? bring(source) : known;
+}
+
+void CopyingC::completeApplication(const d_Ref_AnyC& source) {
+  d_ObjectC* const copied = lookUp(source).resolve();
+  if (copied) {
+    copied->mark_modified();
+    fill({source.resolve(), copied});
+    fillOpen();
+  }
+}
+
+d_Ref_AnyC CopyingC::lookUp(const d_Ref_AnyC& source) const {
+  d_Ref_AnyC found;
+  memento_.mapReference(source, found);
+  return found;
+}
+
+d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
+  if (source.is_null()) {
+    return {};
+  }
+  if (const d_Ref_AnyC known = lookUp(source); !known.is_null()) {
+    return known;
+  }
+  d_ObjectC* const original = source.resolve();
+  if (!original) {
+    return {};
+  }
+  std::unique_ptr<d_ObjectC> made(original->clone());
+  enterObject(*made, destination_);
+  d_ObjectC* const copied = made.release();  // the transaction's
+  makeFresh(*copied);
+  const d_Ref_AnyC reference(copied);
+  memento_.note(source, reference);
+  ++count_;
+  if (!source.getObjectId().hasClassId(ClassTraits<ApplicationC>::id)) {
+    open_.push_back({original, copied});
+  }
+  return reference;
+}
+
+// One after the other, not one within the other: transformations may form chains of any length.
+void CopyingC::fillOpen() {
+  while (!open_.empty()) {
+    const Pair pair = open_.back();
+    open_.pop_back();
+    fill(pair);
+  }
+}
+
+void CopyingC::fill(Pair pair) {
+  const ListedPartsC from(*pair.original), to(*pair.copied);
+  for (std::size_t i = 0; i < from.references.size(); ++i) {
+    const d_Ref_AnyC& reference = *from.references[i];
+    if (!staysBehind(*pair.original, reference)) {
+      const bool isApplication = reference.getObjectId().hasClassId(ClassTraits<ApplicationC>::id);
+      *to.references[i] = isApplication ? lookUp(reference) : copy(reference);
+    }
+  }
+  // The result of a position keeps its values, but names nothing any more.
+  if (!pair.original->getObjectId().hasClassId(ClassTraits<TechnicalPointC>::id)) {
+    for (std::size_t i = 0; i < from.results.size(); ++i) {
+      const GenericResultC* const result = from.results[i]->peek();
+      if (!result || result->getPairs().empty()) {
+        to.results[i]->set(nullptr);
+      } else {
+        setResultReferences(*result, *to.results[i]->peek());
+      }
+    }
+  }
+  copyChildren(*pair.original);
+}
+
+void CopyingC::setResultReferences(const GenericResultC& from, GenericResultC& to) {
+  for (const auto& [key, value] : from.getPairs()) {
+    if (value.isReference()) {
+      const d_Ref_AnyC& target = value.getReference();
+      const bool isFeature = value.getValueType() == VariantTypes::VT_FeatureRef;
+      to.setVariantIntern(
+          key.c_str(), VariantC(value.getValueType(), isFeature ? lookUp(target) : copy(target)));
+    }
+  }
+}
+
+void CopyingC::copyChildren(const d_ObjectC& original) {
+  if (const auto* const code = dynamic_cast<const CodeDescriptorC*>(&original)) {
+    copyAll(code->getCodeAttributeDescriptorSet());
+  } else if (const auto* const transformation = dynamic_cast<const TransformationC*>(&original)) {
+    copyAll(transformation->getControlPointPairSet());
+  }
+}
+
+template <class T>
+void CopyingC::copyAll(const ChildSetC<T>& children) {
+  d_IteratorC<T> child;
+  children.select(nullptr, nullptr, child);
+  for (d_RefC<T> reference; child.next(reference);) {
+    copy(reference);
+  }
+}
+
+}  // namespace ODM

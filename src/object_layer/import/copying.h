@@ -1,0 +1,52 @@
+// Copies objects from one open job into another, each with everything that it names. What belongs
+// to a single class is told in copying.cpp; all else follows from the parts that objects list.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "object_layer/import/memento.h"
+
+namespace ODM {
+
+template <class T>
+class ChildSetC;
+
+/// Works within the transaction of the calling task, whose fate decides about the copies: they are
+/// noted in the memento.
+class CopyingC {
+public:
+  /// Counts up the objects that it makes.
+  CopyingC(JobImportMementoC& memento, d_DatabaseC& destination, std::uint32_t& count)
+      : memento_(memento), destination_(destination), count_(count) {}
+
+  /// The counterpart of an object, which is copied unless it has one. An application comes without
+  /// its references.
+  d_Ref_AnyC bring(const d_Ref_AnyC& source);
+  /// The same for an object that may be gone meanwhile: null then.
+  d_Ref_AnyC bringIfThere(const d_Ref_AnyC& source);
+  /// Gives the copy of an application its references, also those in its results.
+  void completeApplication(const d_Ref_AnyC& source);
+
+private:
+  struct Pair {
+    d_ObjectC* original;
+    d_ObjectC* copied;
+  };
+
+  d_Ref_AnyC copy(const d_Ref_AnyC& source);
+  d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
+  void fill(Pair pair);
+  void fillOpen();
+  void setResultReferences(const GenericResultC& from, GenericResultC& to);
+  void copyChildren(const d_ObjectC& original);
+  template <class T>
+  void copyAll(const ChildSetC<T>& children);
+
+  JobImportMementoC& memento_;
+  d_DatabaseC& destination_;
+  std::uint32_t& count_;
+  std::vector<Pair> open_;  // copies that still lack their references
+};
+
+}  // namespace ODM

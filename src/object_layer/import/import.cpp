@@ -1,0 +1,315 @@
+// The four imports. Each reads the numbers of the selected objects first: a walk through a job that
+// copies are added to would meet them.
+#include <cwchar>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "object_layer/catalogue/code_descriptor.h"
+#include "object_layer/catalogue/code_group.h"
+#include "object_layer/catalogue/job.h"
+#include "object_layer/core/transaction.h"
+#include "object_layer/import/copying.h"
+#include "object_layer/survey/all_iterator.h"
+#include "object_layer/survey/application.h"
+
+namespace ODM {
+
+namespace {
+
+constexpr std::uint32_t groupSize = 1000;  // objects that share a transaction
+
+/// Runs the transactions of one import.
+class ImportC {
+public:
+  ImportC(JobImportMementoC& memento, d_DatabaseC& destination)
+      : copying(memento, destination, counts.objects), memento_(memento) {}
+
+  /// What the work has copied is written and known to the memento afterwards, or neither.
+  template <class Work>
+  void transact(const Work& work) {
+    d_TransactionC transaction;
+    transaction.begin();
+    try {
+      work();
+      transaction.checkpoint();
+    } catch (...) {
+      memento_.dropNotes();
+      counts = kept_;
+      throw;
+    }
+    memento_.keepNotes();
+    kept_ = counts;
+    transaction.commit();
+  }
+
+  /// Takes the step at each element of the walk. Elements share transactions: a commit for each
+  /// would cost a flush. When a group is refused, its elements are taken one by one, up to the one
+  /// whose error the caller gets.
+  template <class Walk, class Step>
+  void forEach(Walk walk, const Step& step) {
+    while (walk.not_done()) {
+      const Walk start(walk);
+      std::uint32_t steps = 0;
+      const auto takeGroup = [&](std::uint32_t most) {
+        transact([&] {
+          for (steps = 0; steps < most && walk.not_done(); walk.advance()) {
+            ++steps;
+            step(walk);
+            if (counts.objects - kept_.objects >= groupSize) {
+              most = steps;
+            }
+          }
+        });
+      };
+      try {
+        takeGroup(groupSize);
+      } catch (const DbErrorC&) {
+        if (steps <= 1) {
+          throw;
+        }
+        const std::uint32_t refused = steps;
+        walk = start;
+        for (std::uint32_t i = 0; i < refused && walk.not_done(); ++i) {
+          takeGroup(1);
+        }
+      }
+    }
+  }
+
+  struct CountsT {
+    std::uint32_t objects = 0;  // all that were made
+    std::uint32_t newCodes = 0;
+    std::uint32_t presentCodes = 0;
+  };
+  CountsT counts;
+  CopyingC copying;
+
+private:
+  JobImportMementoC& memento_;
+  CountsT kept_;
+};
+
+/// A walk over the objects that a query finds, as they are when it begins.
+template <class T>
+class SelectionC {
+public:
+  SelectionC(d_DatabaseC& database, const FilterC<T>* filter)
+      : extent_(std::make_shared<d_ExtentC<T>>(&database)) {
+    auto ids = std::make_shared<std::vector<std::uint32_t>>();
+    d_TransactionC transaction;
+    transaction.begin();
+    d_IteratorC<T> found;
+    extent_->select(filter, nullptr, found);
+    for (d_RefC<T> each; found.next(each);) {
+      ids->push_back(each.getObjectId().getUniqueId());
+    }
+    transaction.commit();
+    ids_ = std::move(ids);
+  }
+
+  bool not_done() const { return place_ < ids_->size(); }
+  void advance() { ++place_; }
+  d_RefC<T> current() const { return extent_->create_ref_for_unique_id((*ids_)[place_]); }
+
+private:
+  std::shared_ptr<const d_ExtentC<T>> extent_;  // copies of the walk share both
+  std::shared_ptr<const std::vector<std::uint32_t>> ids_;
+  std::size_t place_ = 0;
+};
+
+void checkDatabases(const d_DatabaseC* source, const d_DatabaseC* destination) {
+  if (!source || !destination) {
+    raise(20003);
+  }
+}
+
+d_Ref_AnyC currentItem(const AllIteratorC& log) {
+  switch (log.getTypeOfCurrentItem()) {
+    case AllIteratorTypes::IT_Instrument_Info:
+      return log.getCurrentInstrumentInfo();
+    case AllIteratorTypes::IT_ZNT_Instrument_Setup:
+      return log.getCurrentZNTInstrumentSetup();
+    case AllIteratorTypes::IT_ZNT_Calibration:
+      return log.getCurrentZNTCalibration();
+    case AllIteratorTypes::IT_ZNT_Correction:
+      return log.getCurrentZNTCorrection();
+    case AllIteratorTypes::IT_ZNT_Measurement:
+      return log.getCurrentZNTMeasurement();
+    case AllIteratorTypes::IT_Point_Result:
+      return log.getCurrentPointResult();
+    case AllIteratorTypes::IT_Feature_Result:
+      return log.getCurrentFeatureResult();
+    default:
+      return {};
+  }
+}
+
+/// Finds what a code list has already.
+class CodeListC {
+public:
+  explicit CodeListC(d_DatabaseC& database) : groups_(&database), codes_(&database) {
+    groups_.setup_iterator(nullptr, group_);
+    codes_.setup_iterator(nullptr, code_);
+  }
+
+  /// These give null when there is none.
+  d_Ref_AnyC findGroup(const CodeGroupC& like) {
+    const SortCriterionC<CodeGroupC> byName(SO_Ascending, CodeGroupTypes::SC_NAME);
+    return groups_.find(group_, like, &byName, CT_Equal) ? group_.get_element() : d_Ref_AnyC();
+  }
+  bool hasShortCut(const CodeDescriptorC& like) {
+    const SortCriterionC<CodeDescriptorC> order(SO_Ascending, CodeDescriptorTypes::SC_SHORTCUT);
+    return like.getShortCut() != CodeDescriptorC::noShortCut &&
+           codes_.find(code_, like, &order, CT_Equal);
+  }
+  /// One with the same id and the same use. Codes with one id lie side by side.
+  d_Ref_AnyC findCode(const CodeDescriptorC& like) {
+    const SortCriterionC<CodeDescriptorC> byId(SO_Ascending, CodeDescriptorTypes::SC_CODE_ID);
+    if (!codes_.find(code_, like, &byId, CT_Equal)) {
+      return {};
+    }
+    for (d_RefC<CodeDescriptorC> code; code_.next(code);) {
+      if (std::wcscmp(code->getCodeId(), like.getCodeId()) != 0) {
+        break;
+      }
+      if (code->getIntendedUse() == like.getIntendedUse()) {
+        return code;
+      }
+    }
+    return {};
+  }
+
+private:
+  d_ExtentC<CodeGroupC> groups_;
+  d_ExtentC<CodeDescriptorC> codes_;
+  d_IteratorC<CodeGroupC> group_;
+  d_IteratorC<CodeDescriptorC> code_;
+};
+
+}  // namespace
+
+void JobC::prepareImport(JobImportMementoC& memento) {
+  memento.clear();
+}
+
+void JobC::finishImport(JobImportMementoC& memento) {
+  memento.clear();
+}
+
+// Points name the application that made them, and applications name points: a ring that need not
+// fit into one transaction. So an application is there first, and gets its references then.
+std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destination,
+                                       JobImportMementoC& memento,
+                                       const FilterC<ApplicationC>* filter, bool importCodes) {
+  checkDatabases(source, destination);
+  if (importCodes) {
+    raise(20001);
+  }
+  constexpr std::uint32_t freeCodes = 1u << (AllIteratorTypes::IT_Free_Code - 1);
+  ImportC import(memento, *destination);
+  for (SelectionC<ApplicationC> each(*source, filter); each.not_done(); each.advance()) {
+    const d_RefC<ApplicationC> application = each.current();
+    if (memento.isThrough(application)) {
+      continue;
+    }
+    bool isThere = false;
+    import.transact([&] {
+      isThere = application.IsInDB() && !import.copying.bring(application).is_null();
+  });
+  if (!isThere) {
+    continue;
+  }
+  AllIteratorC log;
+    import.transact([&] {
+      import.copying.completeApplication(application);
+    application->selectAllRelatedItems(log, freeCodes, nullptr);
+});
+    import.forEach(log, [&](const AllIteratorC& at) { import.copying.bring(currentItem(at));
+    }  // namespace ODM
+);
+memento.setThrough(application);
+}
+return import.counts.objects;
+}
+
+std::uint32_t JobC::importTechnicalPoints(d_DatabaseC* source, d_DatabaseC* destination,
+                                          JobImportMementoC& memento,
+                                          const FilterC<TechnicalPointC>* filter,
+                                          bool importCodes) {
+  checkDatabases(source, destination);
+  if (importCodes) {
+    raise(20001);
+  }
+  ImportC import(memento, *destination);
+  import.forEach(SelectionC<TechnicalPointC>(*source, filter),
+                 [&](const auto& at) { import.copying.bringIfThere(at.current());
+});
+return import.counts.objects;
+}
+
+std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* destination,
+                                          JobImportMementoC& memento, std::uint32_t& numImported,
+                                          std::uint32_t& numExisting,
+                                          const FilterC<CodeDescriptorC>* filter) {
+  checkDatabases(source, destination);
+  ImportC import(memento, *destination);
+  CodeListC present(*destination);
+  const auto isNew = [&](const d_Ref_AnyC& object) {
+    d_Ref_AnyC known;
+    memento.mapReference(object, known);
+    return known.is_null() && object.IsInDB();
+  };
+  const auto addGroup = [&](const auto& at) {
+    const d_RefC<CodeGroupC> group = at.current();
+    if (isNew(group)) {
+      const d_Ref_AnyC found = present.findGroup(*group.ptr());
+      found.is_null() ? void(import.copying.bring(group)) : memento.note(group, found);
+    }
+  };
+  const auto addCode = [&](const auto& at) {
+    const d_RefC<CodeDescriptorC> code = at.current();
+    if (!isNew(code)) {
+      return;
+    }
+    if (present.hasShortCut(*code.ptr())) {  // of another code, as it may be
+      ++import.counts.presentCodes;
+    } else if (const d_Ref_AnyC found = present.findCode(*code.ptr()); !found.is_null()) {
+      memento.note(code, found);
+      ++import.counts.presentCodes;
+    } else {
+      import.copying.bring(code);
+      ++import.counts.newCodes;
+    }
+  };
+  const auto report = [&] {
+    numImported += import.counts.newCodes;
+    numExisting += import.counts.presentCodes;
+  };
+  try {
+    import.forEach(SelectionC<CodeGroupC>(*source, nullptr), addGroup);
+    import.forEach(SelectionC<CodeDescriptorC>(*source, filter), addCode);
+  } catch (...) {
+    report();
+    throw;
+  }
+  report();
+  return import.counts.objects;
+}
+
+std::uint32_t JobC::importTransformationSet(const d_RefC<TransformationSetC>& source,
+                                            d_DatabaseC* destination, JobImportMementoC& memento) {
+  if (!destination) {
+    raise(20033);
+  }
+  ImportC import(memento, *destination);
+  d_Ref_AnyC known;
+  memento.mapReference(source, known);
+  if (known.is_null() && !source.is_null()) {
+    import.transact([&] { import.copying.bring(source);
+  });
+}
+return import.counts.objects;
+}
+
+}  // namespace ODM

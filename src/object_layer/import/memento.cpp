@@ -1,0 +1,53 @@
+#include "object_layer/import/memento.h"
+
+namespace ODM {
+
+namespace {
+
+/// The identity that the object has by now: the reference may be older.
+d_ObjectC::ObjectIdC identityOf(const d_Ref_AnyC& reference) {
+  return d_Ref_AnyC(reference).getObjectId();
+}
+
+}  // namespace
+
+API::BaseC* JobImportMementoC::GetApiBase() const {
+  return apiHandle(*this, HandleRole::jobImport);
+}
+
+void JobImportMementoC::mapReference(const d_Ref_AnyC& source, d_Ref_AnyC& destination) const {
+  const d_ObjectC::ObjectIdC id = identityOf(source);  // the two may be one reference
+  destination.clear();
+  for (const Counterparts* const known : {&counterparts_, &notes_}) {
+    if (const auto found = known->find(id); found != known->end()) {
+      destination = found->second;
+      return;
+    }
+  }
+}
+
+void JobImportMementoC::addMapping(const d_Ref_AnyC& source, const d_Ref_AnyC& destination) {
+  counterparts_.emplace(identityOf(source), destination);
+}
+
+void JobImportMementoC::clear() {
+  counterparts_.clear();
+  notes_.clear();
+  through_.clear();
+}
+
+void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination) {
+  notes_.emplace(identityOf(source), destination);
+}
+
+// The copies are written: from now on their numbers are enough. Nothing here takes memory.
+void JobImportMementoC::keepNotes() noexcept {
+  for (auto& [id, counterpart] : notes_) {
+    counterpart.refreshObjectId();
+    counterpart = d_Ref_AnyC(counterpart.getObjectId());
+  }
+  counterparts_.merge(notes_);
+  notes_.clear();
+}
+
+}  // namespace ODM

@@ -1,0 +1,43 @@
+// What one import run has copied so far.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "object_layer/core/object.h"
+
+namespace ODM {
+
+/// Leads from objects of the source to their counterparts in the destination, so that no object is
+/// copied twice and references of later copies find the earlier ones.
+class JobImportMementoC : public API::ImplObjectC {
+public:
+  API::BaseC* GetApiBase() const override;
+
+  /// The destination becomes the object's counterpart, or null when there is none.
+  void mapReference(const d_Ref_AnyC& source, d_Ref_AnyC& destination) const;
+  /// The first counterpart of an object stays.
+  void addMapping(const d_Ref_AnyC& source, const d_Ref_AnyC& destination);
+  void clear();
+
+  // ---- For the import
+
+  /// Notes a counterpart that holds only if the transaction under way succeeds.
+  void note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination);
+  void keepNotes() noexcept;
+  void dropNotes() noexcept { notes_.clear(); }
+  /// Whether an application has come with its references and its whole log.
+  bool isThrough(const d_Ref_AnyC& application) const {
+    return through_.count(application.getObjectId()) != 0;
+  }
+  void setThrough(const d_Ref_AnyC& application) { through_.insert(application.getObjectId()); }
+
+private:
+  using Counterparts = std::map<d_ObjectC::ObjectIdC, d_Ref_AnyC>;
+
+  Counterparts counterparts_;
+  Counterparts notes_;
+  std::set<d_ObjectC::ObjectIdC> through_;
+};
+
+}  // namespace ODM
