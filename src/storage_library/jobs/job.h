@@ -25,6 +25,7 @@
 #include <functional>
 #include <memory>
 #include <new>
+#include <optional>
 #include <span>
 #include <string>
 #include <type_traits>
@@ -105,6 +106,8 @@ public:
     RecordBuffer structure;  // up to its first part
   };
   Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[static_cast<int>(id)]; }
+  /// How many coordinates the job has, once somebody has asked (see points/point_functions.h).
+  std::optional<std::uint32_t> coordinateCount;
   /// The direction in which points were read last.
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
 

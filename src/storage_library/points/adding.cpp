@@ -60,6 +60,11 @@ Status addToMap(Job& job, const KV7_COORD& coord, std::uint32_t number) {
   return job.spatialIndex().add(KV7_PointQuadTree(coord), placeOf(coord, number));
 }
 
+Status countNew(Job& job, const KV7_COORD& coord) {
+  countInJob(job, 1);
+  return countInSession(job, coord, 1);
+}
+
 }  // namespace
 
 Status addPointInfo(Job& job, KV7_PNTINFO& info) {
@@ -122,7 +127,7 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement) {
   if (status == Status::ok) {
     status = KV7_InsertCurrent(job, record);
   }
-  return status == Status::ok ? countInSession(job, coord, 1) : status;
+  return status == Status::ok ? countNew(job, coord) : status;
 }
 
 Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement) {
@@ -174,7 +179,7 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
     job.file(pointFile).currentRecord = number;
     status = joins ? KV7_RewriteCurrent(job, record) : KV7_InsertCurrent(job, record);
   }
-  return status == Status::ok ? countInSession(job, coord, 1) : status;
+  return status == Status::ok ? countNew(job, coord) : status;
 }
 
 }  // namespace surveyjob::storage
