@@ -6,6 +6,8 @@
 #include "storage_library/points/measurement_link.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/record_by_name.h"
+#include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {

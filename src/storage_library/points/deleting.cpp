@@ -3,6 +3,7 @@
 
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/references.h"
 
 namespace surveyjob::storage {
 

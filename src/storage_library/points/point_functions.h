@@ -5,7 +5,7 @@
 
 #include "storage_library/points/measurement_link.h"
 #include "storage_library/records/record_functions.h"
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
 
 namespace surveyjob::storage {
 

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "storage_library/records/map_records.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {

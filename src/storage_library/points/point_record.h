@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "storage_library/jobs/spatial_index.h"
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
