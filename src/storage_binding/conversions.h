@@ -1,9 +1,10 @@
 // What the conversions between objects and records are made of.
 //
 //   putText(record.ApplID, application.getApplId());           getText<32>(record.ApplID)
-//   record.Inf = numberOf(application.getInstrumentInfo());    referenceTo<InstrumentInfoC>(id, record.Inf)
-//   putResult(record.resultSize, record.result, application.peekGenericResult());
-//                                                              getResult(id, record.resultSize, record.result)
+//   record.Inf = numberOf(application.getInstrumentInfo());    referenceTo<InstrumentInfoC>(id,
+//   record.Inf) putResult(record.resultSize, record.result, application.peekGenericResult());
+//                                                              getResult(id, record.resultSize,
+//                                                              record.result)
 #pragma once
 
 #include <surveyjob/values.h>
@@ -35,7 +36,8 @@ void putBytes(char (&field)[size], const char* text) {
   if (text && std::char_traits<char>::length(text) >= size) {
     raise(20027);
   }
-  std::char_traits<char>::copy(field, text ? text : "", text ? std::char_traits<char>::length(text) + 1 : 1);
+  std::char_traits<char>::copy(field, text ? text : "",
+                               text ? std::char_traits<char>::length(text) + 1 : 1);
 }
 
 /// 20027 for a stored text of more than N units, 30009 for one that is not UTF-8.

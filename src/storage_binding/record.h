@@ -31,8 +31,8 @@ struct RecordFunctionsT {
   void (*destroy)(void* record);
 };
 
-// Features are written with the number of a task, which nobody uses. What points need besides, their
-// mapper knows.
+// Features are written with the number of a task, which nobody uses. What points need besides,
+// their mapper knows.
 template <class Structure>
 short addRecord(short handle, Structure& record) {
   return KV7_Add(handle, record);
@@ -64,31 +64,31 @@ inline short updateRecord(short, KV7_PNTCOORD&) {
 template <class Structure>
 constexpr RecordFunctionsT recordFunctions(KV7_RECTYPE type) {
   static_assert(sizeof(Structure) <= sizeof(surveyjob::storage::RecordBuffer));
-  return {
-      .type = type,
-      .reserveNumber = [](short handle, void* record) -> short {
-        return KV7_GetPrimaryKey(handle, *static_cast<Structure*>(record));
-      },
-      .add = [](short handle, void* record) -> short {
-        return addRecord(handle, *static_cast<Structure*>(record));
-      },
-      .update = [](short handle, void* record) -> short {
-        return updateRecord(handle, *static_cast<Structure*>(record));
-      },
-      .remove = [](short handle, void* record) -> short {
-        return removeRecord(handle, *static_cast<Structure*>(record));
-      },
-      .find = [](short handle, void* record, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
-                 KV7_COMPTYPE comparison, std::uint32_t scanAllowance) -> short {
-        return KV7_Find(handle, *static_cast<Structure*>(record), state, key, comparison,
-                        scanAllowance);
-      },
-      .read = [](short handle, void* record, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
-                 std::uint32_t scanAllowance) -> short {
-        return KV7_Read(handle, *static_cast<Structure*>(record), state, sequence, scanAllowance);
-      },
-      .construct = [](void* place) { new (place) Structure(); },
-      .destroy = [](void* record) { static_cast<Structure*>(record)->~Structure(); }};
+  return {.type = type,
+          .reserveNumber = [](short handle, void* record) -> short {
+            return KV7_GetPrimaryKey(handle, *static_cast<Structure*>(record));
+          },
+          .add = [](short handle, void* record) -> short {
+            return addRecord(handle, *static_cast<Structure*>(record));
+          },
+          .update = [](short handle, void* record) -> short {
+            return updateRecord(handle, *static_cast<Structure*>(record));
+          },
+          .remove = [](short handle, void* record) -> short {
+            return removeRecord(handle, *static_cast<Structure*>(record));
+          },
+          .find = [](short handle, void* record, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
+                     KV7_COMPTYPE comparison, std::uint32_t scanAllowance) -> short {
+            return KV7_Find(handle, *static_cast<Structure*>(record), state, key, comparison,
+                            scanAllowance);
+          },
+          .read = [](short handle, void* record, KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
+                     std::uint32_t scanAllowance) -> short {
+            return KV7_Read(handle, *static_cast<Structure*>(record), state, sequence,
+                            scanAllowance);
+          },
+          .construct = [](void* place) { new (place) Structure(); },
+          .destroy = [](void* record) { static_cast<Structure*>(record)->~Structure(); }};
 }
 
 class RecordC {

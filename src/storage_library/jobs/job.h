@@ -108,6 +108,14 @@ public:
   Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[static_cast<int>(id)]; }
   /// How many coordinates the job has, once somebody has asked (see points/point_functions.h).
   std::optional<std::uint32_t> coordinateCount;
+  /// The records whose keys begin like that of a structure.
+  struct Border {
+    const void* structure = nullptr;
+    std::uint8_t length = 0;  // of the beginning, of a key of several fields; 0: the whole key
+  };
+  /// Set for one call: reading in order begins and ends there.
+  const Border* border = nullptr;
+
   /// The direction in which points were read last.
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
 
