@@ -31,6 +31,26 @@ std::uint32_t numberOf(const d_Ref_AnyC& reference) {
                                  : d_Ref_AnyC(reference).getObjectId().getUniqueId();
 }
 
+KV7_QUALITY toRecord(const CoordinateQualityC& quality) {
+  const QMatrixC& q = quality.cofactors;
+  return {quality.flags, quality.standardDeviation, {q.q11, q.q12, q.q13, q.q22, q.q23, q.q33}};
+}
+
+CoordinateQualityC toQuality(const KV7_QUALITY& record) {
+  const float* const q = record.cofactors;
+  return {record.scale, {q[0], q[1], q[2], q[3], q[4], q[5]}, record.flags};
+}
+
+void putRectangle(KV7_RECTANGLE& record, const RectangleC& rectangle) {
+  putSystem(record, rectangle.system);
+  putPoint(record.first, rectangle.minimum);
+  putPoint(record.second, rectangle.maximum);
+}
+
+RectangleC getRectangle(const KV7_RECTANGLE& record) {
+  return {getSystem(record), getPoint(record.first), getPoint(record.second)};
+}
+
 void putPart(std::uint16_t& size, void*& part, const OutStreamC& stream) {
   if (stream.position() > longestPart) {
     raise(20020);

@@ -4,10 +4,12 @@
 
 namespace ODM {
 
-SelectionC::SelectionC(const StoredClassT& stored, const AnyFilterC* filter)
-    : stored_(stored), sample_(std::make_unique<RecordC>(stored.record)) {
+SelectionC::SelectionC(const StoredClassT& stored, const AnyFilterC* filter) : SelectionC(stored) {
   if (filter && stored.select) {
     take(*filter);
+  }
+  if (stored.complete) {
+    stored.complete(*this, filter);
   }
 }
 

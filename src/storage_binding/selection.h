@@ -31,7 +31,10 @@ namespace ODM {
 
 class SelectionC {
 public:
-  /// Everything, if the filter is null.
+  /// Every record.
+  explicit SelectionC(const StoredClassT& stored)
+      : stored_(stored), sample_(std::make_unique<RecordC>(stored.record)) {}
+  /// Every object, if the filter is null.
   SelectionC(const StoredClassT& stored, const AnyFilterC* filter);
 
   // ---- For the classes

@@ -6,12 +6,19 @@
 namespace ODM {
 
 // One for each file of a class.
+extern const StoredClassT abstractPointClass;
 extern const StoredClassT applicationClass;
+extern const StoredClassT gpsReferenceStationClass;
+extern const StoredClassT instrumentInfoClass;
+extern const StoredClassT jobAttachmentClass;
+extern const StoredClassT jobClass;
+extern const StoredClassT technicalPointClass;
 
 namespace {
 
 constexpr const StoredClassT* classes[] = {
-    &applicationClass,
+    &abstractPointClass, &applicationClass, &gpsReferenceStationClass, &instrumentInfoClass,
+    &jobAttachmentClass, &jobClass,         &technicalPointClass,
 };
 
 }  // namespace
