@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "object_layer/catalogue/code_instance.h"
 #include "object_layer/core/raise.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/survey/abstract_point.h"
@@ -22,6 +23,14 @@ bool namesPoints(const d_ObjectC& object) {
   const d_ObjectC::ObjectIdC& id = object.getObjectId();
   return id.hasClassId(ClassTraits<TechnicalPointC>::id) ||
          id.hasClassId(ClassTraits<CodeInstanceC>::id);
+}
+
+d_Ref_AnyC pointNamedBy(const d_ObjectC& object) {
+  if (const auto* const position = dynamic_cast<const TechnicalPointC*>(&object)) {
+    return position->getAbstractPoint();
+  }
+  const auto* const code = dynamic_cast<const CodeInstanceC*>(&object);
+  return code ? code->getOwner() : d_Ref_AnyC();
 }
 
 // A new object to which a reference leads; null once it has a number.
@@ -102,8 +111,17 @@ void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
   for (const std::uint32_t former : formers) {
     note(former, to);
   }
+  // Nobody has seen a number that came and went within one commit: it still means what it did.
+  for (auto& [number, before] : given_) {
+    if (before == from) {
+      before = to;
+    }
+  }
+  const auto found = present_.find(to);
+  given_.emplace(to, found != present_.end() ? found->second : 0);
   note(to, 0);
-  note(from, to);
+  const auto given = given_.find(from);
+  note(from, given != given_.end() ? given->second : to);
 }
 
 void AbstractPointsC::note(std::uint32_t former, std::uint32_t present) {
@@ -123,8 +141,21 @@ void AbstractPointsC::set(const NoteT& note) {
   }
 }
 
-void AbstractPointsC::follow(d_ObjectC& object, const d_Ref_AnyC& reference) const {
-  const d_ObjectC::ObjectIdC before = reference.getObjectId();
+// A number may be another point's by the end of the commit, so this comes first.
+AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit)
+    : points_(points) {
+  if (!points.present_.empty()) {
+    for (const UnitOfWorkC::Objects* objects : {&unit.created(), &unit.modified()}) {
+      for (d_ObjectC* object : *objects) {
+        points.follow(*object);
+      }
+    }
+  }
+  points.unit_ = &unit;
+}
+
+void AbstractPointsC::follow(d_ObjectC& object) const {
+  const d_ObjectC::ObjectIdC before = pointNamedBy(object).getObjectId();
   const auto found =
       before.hasClassId(abstractPoint) ? present_.find(before.getUniqueId()) : present_.end();
   if (found == present_.end()) {
@@ -144,15 +175,15 @@ void AbstractPointsC::follow(d_ObjectC& object, const d_Ref_AnyC& reference) con
 
 void AbstractPointsC::keep() {
   new_.clear();
+  given_.clear();
   before_.clear();
 }
 
 void AbstractPointsC::drop() {
-  new_.clear();
   for (auto note = before_.rbegin(); note != before_.rend(); ++note) {
     set(*note);
   }
-  before_.clear();
+  keep();
 }
 
 void AbstractPointsC::clear() {

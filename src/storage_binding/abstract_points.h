@@ -33,15 +33,12 @@ public:
 
   /// A point has another number from now on.
   void renumber(std::uint32_t from, std::uint32_t to);
-  /// Lets an object that was kept over a renumbering refer to the point by its present number.
-  void follow(d_ObjectC& object, const d_Ref_AnyC& reference) const;
 
-  /// What is renumbered meanwhile is known to the objects of the unit.
+  /// The objects of the unit refer to the points by their present numbers, also when those change
+  /// meanwhile.
   class UnitScope {
   public:
-    UnitScope(AbstractPointsC& points, UnitOfWorkC& unit) : points_(points) {
-      points.unit_ = &unit;
-    }
+    UnitScope(AbstractPointsC& points, UnitOfWorkC& unit);
     ~UnitScope() { points_.unit_ = nullptr; }
     UnitScope(const UnitScope&) = delete;
     UnitScope& operator=(const UnitScope&) = delete;
@@ -60,6 +57,7 @@ private:
     std::uint32_t former, present;
   };
 
+  void follow(d_ObjectC& object) const;
   void note(std::uint32_t former, std::uint32_t present);  // 0: it is a point's own again
   void set(const NoteT& note);
 
@@ -68,6 +66,7 @@ private:
   OrderedSetC<AbstractPointC*> new_;
   std::map<std::uint32_t, std::uint32_t> present_;             // by former number
   std::set<std::pair<std::uint32_t, std::uint32_t>> formers_;  // the same the other way round
+  std::map<std::uint32_t, std::uint32_t> given_;  // by the commit under way: what they led to
   std::vector<NoteT> before_;  // what the commit under way has changed, as it was
 };
 

@@ -4,12 +4,10 @@
 
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
-#include "storage_binding/abstract_points.h"
 #include "storage_binding/conversions.h"
 #include "storage_binding/measurement_container.h"
 #include "storage_binding/point_mappers.h"
 #include "storage_binding/selection.h"
-#include "storage_binding/storage.h"
 #include "storage_binding/technical_point_filters.h"
 #include "storage_library/points/point_functions.h"
 
@@ -132,9 +130,6 @@ struct TechnicalPoints {
         handle, [&](surveyjob::storage::Job& job) { return countCoordinates(job, number); });
   }
 
-  static void beforeWrite(KV7StorageC& storage, Object& point) {
-    storage.getAbstractPoints().follow(point, point.getAbstractPoint());
-  }
   static std::unique_ptr<ClassMapperI> makeMapper(KV7StorageC& storage,
                                                   const StoredClassT& stored) {
     return std::make_unique<KV7TechPointMapperC>(storage, stored);
