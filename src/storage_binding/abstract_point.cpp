@@ -43,7 +43,6 @@ struct AbstractPoints {
 
 }  // namespace
 
-extern const StoredClassT abstractPointClass;
-const StoredClassT abstractPointClass = storedClass<AbstractPoints>();
+extern constinit const StoredClassT abstractPointClass = storedClass<AbstractPoints>();
 
 }  // namespace ODM

@@ -44,7 +44,6 @@ struct ReferenceStations {
 
 }  // namespace
 
-extern const StoredClassT gpsReferenceStationClass;
-const StoredClassT gpsReferenceStationClass = storedClass<ReferenceStations>();
+extern constinit const StoredClassT gpsReferenceStationClass = storedClass<ReferenceStations>();
 
 }  // namespace ODM

@@ -49,7 +49,6 @@ struct Instruments {
 
 }  // namespace
 
-extern const StoredClassT instrumentInfoClass;
-const StoredClassT instrumentInfoClass = storedClass<Instruments>();
+extern constinit const StoredClassT instrumentInfoClass = storedClass<Instruments>();
 
 }  // namespace ODM

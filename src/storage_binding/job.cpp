@@ -162,7 +162,7 @@ private:
   KV7StorageC& storage_;
 };
 
-StoredClassT makeJobClass() {
+constexpr StoredClassT makeJobClass() {
   StoredClassT stored{};
   stored.id = ClassTraits<JobC>::id;
   stored.name = "Job";
@@ -175,7 +175,6 @@ StoredClassT makeJobClass() {
 
 }  // namespace
 
-extern const StoredClassT jobClass;
-const StoredClassT jobClass = makeJobClass();
+extern constinit const StoredClassT jobClass = makeJobClass();
 
 }  // namespace ODM

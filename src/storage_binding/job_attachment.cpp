@@ -43,7 +43,6 @@ struct Attachments {
 
 }  // namespace
 
-extern const StoredClassT jobAttachmentClass;
-const StoredClassT jobAttachmentClass = storedClass<Attachments>();
+extern constinit const StoredClassT jobAttachmentClass = storedClass<Attachments>();
 
 }  // namespace ODM

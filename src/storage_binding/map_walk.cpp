@@ -61,7 +61,7 @@ short MapWalkC::begin(const StoredClassT& stored, short handle) {
   found_ = found;
   return found->isComplete ? short{KV7_OK}
                            : surveyjob::storage::onJob(handle, [&](surveyjob::storage::Job& job) {
-                               searchOf(job, found->search)->keeper = found;
+                               job.searches->running.at(found->search.search).keeper = found;
                                return surveyjob::storage::Status::ok;
                              });
 }

@@ -153,7 +153,6 @@ struct TechnicalPoints {
 
 }  // namespace
 
-extern const StoredClassT technicalPointClass;
-const StoredClassT technicalPointClass = storedClass<TechnicalPoints>();
+extern constinit const StoredClassT technicalPointClass = storedClass<TechnicalPoints>();
 
 }  // namespace ODM
