@@ -60,7 +60,8 @@ class TransformationC
     : public WithParametersC<TransformationC, TransformationParamC, UndefinedTrfParamC> {
 public:
   TransformationC() = default;
-  /// 20015 when the two parts of a hybrid transformation are in different databases.
+  /// ERR_Foreign_Reference when the two parts of a hybrid transformation are in different
+  /// databases.
   TransformationC(const wchar_t* name, double modificationTime, std::uint32_t status,
                   const TransformationParamC* parameters);
   /// From storage.
@@ -73,7 +74,7 @@ public:
   TransformationKindT getTransformationKind() const { return getParameters()->getKind(); }
   /// The transformation's own.
   TransformationParamC* getTransformationParameters() const { return getParameters(); }
-  /// 20015 for a hybrid transformation with a part in another database.
+  /// ERR_Foreign_Reference for a hybrid transformation with a part in another database.
   void setTransformationParameters(const TransformationParamC* parameters);
   const ControlPointPairSetC& getControlPointPairSet() const;
 
