@@ -5,6 +5,7 @@
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/coordinate_systems.h"
 
 using namespace surveyjob::storage;
 using surveyjob::platform::NamedMutex;
@@ -75,6 +76,7 @@ short KV7_Init(INIT_MODE mode) {
       return KV7_NO_MEMORY;
     }
     IDX_ResetCacheSettings();
+    state.readCoordinateSystems = cacheCoordinateSystems;
     spatialSources.points = givePoints;
     spatialSources.features = giveFeatures;
     state.openTable = std::move(table);

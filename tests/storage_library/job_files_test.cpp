@@ -3,6 +3,7 @@
 
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/project_list.h"
 #include "support/disk.h"
 

@@ -2,6 +2,7 @@
 #include <surveyjob/values.h>
 
 #include <cmath>
+#include <functional>
 #include <random>
 #include <string>
 #include <vector>
@@ -776,6 +777,54 @@ TEST_F(Measurements, ARefusedChangeTellsNobody) {
   setText(coord.mdbLink, "mdb");
   EXPECT_EQ(KV7_Add(job, coord, nullptr, nullptr), KV7_INVALID_DATA);
   EXPECT_TRUE(told.empty());
+}
+
+// What a longer operation has told the other program is told back when it is dropped.
+TEST_F(Measurements, OfADroppedChangeAreWhatTheyWere) {
+  const SDI::GPSMeasDataImplC data;
+  const std::uint32_t point = addInfo("A");
+  const std::uint32_t other = addInfo("B");
+  KV7_COORD stored = coordinate(point, '#', 1, 1);
+  ASSERT_EQ(KV7_Add(job, stored, &data, nullptr), KV7_OK);
+  const std::function<short()> changes[] = {
+      [&] {
+        KV7_PNTINFO renamed = info("C");
+        renamed.APntNum = point;
+        return KV7_Update(job, renamed);
+      },
+      [&] {
+        KV7_COORD coord = stored;
+        coord.APntNum = other;
+        return KV7_Update(job, coord, nullptr, nullptr);
+      },
+      [&] {
+        KV7_COORD coord = stored;
+        coord.MdbRecNum = 0;
+        std::memset(coord.mdbLink, 0, sizeof coord.mdbLink);
+        return KV7_Update(job, coord, nullptr, nullptr);
+      },
+      [&] {
+        KV7_COORD coord{.PntNum = point};
+        return KV7_DeleteTechnicalPoint(job, coord);
+      },
+      [&] {
+        KV7_COORD coord{.PntNum = point};
+        return KV7_DelByKey(job, coord);
+      },
+  };
+  const Told former{point, "A", "gps", directory + "Job", 0};
+  for (const auto& change : changes) {
+    told.clear();
+    EXPECT_EQ(storage::onJob(job,
+                             [&](auto&) {
+                               EXPECT_EQ(change(), KV7_OK);
+                               EXPECT_NE(told.back(), former);
+                               return storage::Status::notFound;
+                             }),
+              KV7_NOT_FOUND);
+    EXPECT_EQ(told.back(), former);
+    EXPECT_EQ(record(point).coord.MdbRecNum, 77U);
+  }
 }
 
 TEST_F(Measurements, ACoordinateCanBeLinkedLater) {

@@ -4,6 +4,7 @@
 
 #include "storage_library/jobs/library.h"
 #include "storage_library/record_support.h"
+#include "storage_library/records/references.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {

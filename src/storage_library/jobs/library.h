@@ -27,6 +27,9 @@ struct Library {
   std::string currentProject;
   /// Open jobs, and the shared coordinate systems of directories (handle 0) that were used.
   std::vector<std::unique_ptr<Job>> jobs;
+  /// Reads the coordinate systems of a job that was just opened into its state. Those who know
+  /// records fill this in at the start.
+  void (*readCoordinateSystems)(Job& job) = nullptr;
 
   Job* findJob(short handle);
   /// An open job by its directory and file name.

@@ -77,7 +77,8 @@ short KV7_Update(short handle, KV7_PNTINFO& point) {
 short KV7_Update(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImplC* data,
                  const ODM::PositionC* position) {
   return onJob(handle, [&](Job& job) {
-    return updateCoordinate(job, coordinate, {data, position});
+    std::uint32_t leftPoint = 0;
+    return updateCoordinate(job, coordinate, {data, position}, leftPoint);
   });
 }
 
@@ -94,7 +95,10 @@ short KV7_DeleteAbstractPoint(short handle, KV7_PNTINFO& point) {
   return onJob(handle, [&](Job& job) { return softDeletePointInfo(job, point); });
 }
 short KV7_DeleteTechnicalPoint(short handle, KV7_COORD& coordinate) {
-  return onJob(handle, [&](Job& job) { return softDeleteCoordinate(job, coordinate); });
+  return onJob(handle, [&](Job& job) {
+    std::uint32_t leftPoint = 0;
+    return softDeleteCoordinate(job, coordinate, leftPoint);
+  });
 }
 
 short KV7_Find(short handle, KV7_PNTINFO& point, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,

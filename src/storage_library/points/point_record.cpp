@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "storage_library/records/map_records.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
@@ -72,6 +73,31 @@ Status countInSession(Job& job, const KV7_COORD& coord, int change) {
   }
   const Status status = changeCount(job, coord.session, change);
   return status == Status::notFound ? Status::ok : status;
+}
+
+Status countCoordinates(Job& job, std::uint32_t& count) {
+  if (!job.coordinateCount) {
+    std::uint32_t counted = 0;
+    const Status opened = job.open(pointFile);
+    if (opened != Status::ok && opened != Status::noFile) {
+      return opened;
+    }
+    if (opened == Status::ok) {
+      IDX_FILE& file = job.file(pointFile);
+      StoredRecord record;
+      EngineStatus step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+      for (; succeeded(step); step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+        const bool isReadable = succeeded(KV7_FetchRecord(job, pointClass(), false, record));
+        counted += isReadable && isFlagged(dataOf(record).info, hasCoordinate) ? 1 : 0;
+      }
+      if (step != EngineStatus::notFound) {
+        return Status::invalidData;
+      }
+    }
+    job.coordinateCount = counted;
+  }
+  count = *job.coordinateCount;
+  return Status::ok;
 }
 
 Status givePoints(Job& job, const SpatialSink& sink) {

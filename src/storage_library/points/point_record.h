@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "storage_library/jobs/spatial_index.h"
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
@@ -89,6 +89,13 @@ inline bool isCounted(const KV7_COORD& coord) {
 }
 /// Counts it, or counts it off, if its session does so.
 Status countInSession(Job& job, const KV7_COORD& coord, int change);
+
+/// Keeps the job's number of coordinates right.
+inline void countInJob(Job& job, int change) {
+  if (job.coordinateCount) {
+    *job.coordinateCount += static_cast<std::uint32_t>(change);
+  }
+}
 
 /// Gives every coordinate to the map when that is built anew.
 Status givePoints(Job& job, const SpatialSink& sink);

@@ -7,6 +7,7 @@
 #include "storage_library/points/key_limits.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/iteration.h"
 #include "storage_library/records/spatial_searches.h"
 #include "storage_library/schema/key_text.h"
 

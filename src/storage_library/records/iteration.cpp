@@ -1,7 +1,8 @@
 // Going back to where an iteration stood, although others have moved the file since.
+#include "storage_library/records/iteration.h"
+
 #include <cstring>
 
-#include "storage_library/records/record_support.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;

@@ -6,6 +6,7 @@
 
 #include "storage_library/records/key_run.h"
 #include "storage_library/records/record_functions.h"
+#include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;

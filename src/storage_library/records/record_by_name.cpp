@@ -1,8 +1,9 @@
 // Records found by their names, and points by their ids.
+#include "storage_library/records/record_by_name.h"
+
 #include <algorithm>
 #include <cstring>
 
-#include "storage_library/records/record_support.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;

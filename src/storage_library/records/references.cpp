@@ -1,7 +1,7 @@
 // References checked before a write, and records that would join the same two records twice.
-#include <cstring>
+#include "storage_library/records/references.h"
 
-#include "storage_library/records/record_support.h"
+#include <cstring>
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;

@@ -1,7 +1,9 @@
 // Adding, changing and deleting records.
 #include <cstring>
 
+#include "storage_library/records/coordinate_systems.h"
 #include "storage_library/records/record_functions.h"
+#include "storage_library/records/references.h"
 
 namespace surveyjob::storage {
 

@@ -1,4 +1,8 @@
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
+#include "storage_library/jobs/counters.h"
+#include "storage_library/records/iteration.h"
+#include "storage_library/records/record_by_name.h"
+#include "storage_library/records/references.h"
 
 #include <sys/resource.h>
 
