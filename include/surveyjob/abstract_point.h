@@ -13,7 +13,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbAbstractPointC() override;
   static DbAbstractPointC* CreateAbstractPoint(DbDatabaseC* database);
-  static DbAbstractPointC* CreateAbstractPoint(DbDatabaseC* database, const DbAbstractPointC* prototype);
+  static DbAbstractPointC* CreateAbstractPoint(DbDatabaseC* database,
+                                               const DbAbstractPointC* prototype);
 };
 
 class DbAbstractPointRefC : public ReferenceHandleC<AbstractPointFamily> {

@@ -8,12 +8,14 @@
 
 namespace ODM {
 
-class DbCodeAttributeDescriptorC : public ObjectHandleC<CodeAttributeDescriptorFamily>, public CodeAttributeDescriptorTypes {
+class DbCodeAttributeDescriptorC : public ObjectHandleC<CodeAttributeDescriptorFamily>,
+                                   public CodeAttributeDescriptorTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbCodeAttributeDescriptorC() override;
   static DbCodeAttributeDescriptorC* CreateCodeAttributeDescriptor(DbDatabaseC* database);
-  static DbCodeAttributeDescriptorC* CreateCodeAttributeDescriptor(DbDatabaseC* database, const DbCodeAttributeDescriptorC* prototype);
+  static DbCodeAttributeDescriptorC* CreateCodeAttributeDescriptor(
+      DbDatabaseC* database, const DbCodeAttributeDescriptorC* prototype);
 };
 
 class DbCodeAttributeDescriptorRefC : public ReferenceHandleC<CodeAttributeDescriptorFamily> {
@@ -29,7 +31,8 @@ public:
   ~DbCodeAttributeDescriptorIteratorC() override;
 };
 
-class DbCodeAttributeDescriptorSortCriterionC : public SortCriterionHandleC<CodeAttributeDescriptorFamily> {
+class DbCodeAttributeDescriptorSortCriterionC
+    : public SortCriterionHandleC<CodeAttributeDescriptorFamily> {
 public:
   using SortCriterionHandleC::SortCriterionHandleC;
   ~DbCodeAttributeDescriptorSortCriterionC() override;
@@ -47,7 +50,8 @@ public:
   ~DbCodeAttributeDescriptorFilterC() override;
 };
 
-class DbCodeAttributeDescriptorFilterListC : public FilterListHandleC<CodeAttributeDescriptorFamily> {
+class DbCodeAttributeDescriptorFilterListC
+    : public FilterListHandleC<CodeAttributeDescriptorFamily> {
 public:
   using FilterListHandleC::FilterListHandleC;
   ~DbCodeAttributeDescriptorFilterListC() override;

@@ -7,12 +7,14 @@
 
 namespace ODM {
 
-class DbCodeAttributeInstanceC : public ObjectHandleC<CodeAttributeInstanceFamily>, public CodeAttributeInstanceTypes {
+class DbCodeAttributeInstanceC : public ObjectHandleC<CodeAttributeInstanceFamily>,
+                                 public CodeAttributeInstanceTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbCodeAttributeInstanceC() override;
   static DbCodeAttributeInstanceC* CreateCodeAttributeInstance(DbDatabaseC* database);
-  static DbCodeAttributeInstanceC* CreateCodeAttributeInstance(DbDatabaseC* database, const DbCodeAttributeInstanceC* prototype);
+  static DbCodeAttributeInstanceC* CreateCodeAttributeInstance(
+      DbDatabaseC* database, const DbCodeAttributeInstanceC* prototype);
 };
 
 class DbCodeAttributeInstanceRefC : public ReferenceHandleC<CodeAttributeInstanceFamily> {
@@ -28,7 +30,8 @@ public:
   ~DbCodeAttributeInstanceIteratorC() override;
 };
 
-class DbCodeAttributeInstanceSortCriterionC : public SortCriterionHandleC<CodeAttributeInstanceFamily> {
+class DbCodeAttributeInstanceSortCriterionC
+    : public SortCriterionHandleC<CodeAttributeInstanceFamily> {
 public:
   using SortCriterionHandleC::SortCriterionHandleC;
   ~DbCodeAttributeInstanceSortCriterionC() override;

@@ -12,7 +12,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbCodeDescriptorC() override;
   static DbCodeDescriptorC* CreateCodeDescriptor(DbDatabaseC* database);
-  static DbCodeDescriptorC* CreateCodeDescriptor(DbDatabaseC* database, const DbCodeDescriptorC* prototype);
+  static DbCodeDescriptorC* CreateCodeDescriptor(DbDatabaseC* database,
+                                                 const DbCodeDescriptorC* prototype);
 };
 
 class DbCodeDescriptorRefC : public ReferenceHandleC<CodeDescriptorFamily> {

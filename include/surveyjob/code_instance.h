@@ -12,7 +12,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbCodeInstanceC() override;
   static DbCodeInstanceC* CreateCodeInstance(DbDatabaseC* database);
-  static DbCodeInstanceC* CreateCodeInstance(DbDatabaseC* database, const DbCodeInstanceC* prototype);
+  static DbCodeInstanceC* CreateCodeInstance(DbDatabaseC* database,
+                                             const DbCodeInstanceC* prototype);
 };
 
 class DbCodeInstanceRefC : public ReferenceHandleC<CodeInstanceFamily> {

@@ -8,12 +8,14 @@
 
 namespace ODM {
 
-class DbControlPointPairC : public ObjectHandleC<ControlPointPairFamily>, public ControlPointPairTypes {
+class DbControlPointPairC : public ObjectHandleC<ControlPointPairFamily>,
+                            public ControlPointPairTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbControlPointPairC() override;
   static DbControlPointPairC* CreateControlPointPair(DbDatabaseC* database);
-  static DbControlPointPairC* CreateControlPointPair(DbDatabaseC* database, const DbControlPointPairC* prototype);
+  static DbControlPointPairC* CreateControlPointPair(DbDatabaseC* database,
+                                                     const DbControlPointPairC* prototype);
 };
 
 class DbControlPointPairRefC : public ReferenceHandleC<ControlPointPairFamily> {

@@ -8,12 +8,14 @@
 
 namespace ODM {
 
-class DbFeatureRelationC : public ObjectHandleC<FeatureRelationFamily>, public FeatureRelationTypes {
+class DbFeatureRelationC : public ObjectHandleC<FeatureRelationFamily>,
+                           public FeatureRelationTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbFeatureRelationC() override;
   static DbFeatureRelationC* CreateFeatureRelation(DbDatabaseC* database);
-  static DbFeatureRelationC* CreateFeatureRelation(DbDatabaseC* database, const DbFeatureRelationC* prototype);
+  static DbFeatureRelationC* CreateFeatureRelation(DbDatabaseC* database,
+                                                   const DbFeatureRelationC* prototype);
 };
 
 class DbFeatureRelationRefC : public ReferenceHandleC<FeatureRelationFamily> {

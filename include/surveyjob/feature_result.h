@@ -13,7 +13,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbFeatureResultC() override;
   static DbFeatureResultC* CreateFeatureResult(DbDatabaseC* database);
-  static DbFeatureResultC* CreateFeatureResult(DbDatabaseC* database, const DbFeatureResultC* prototype);
+  static DbFeatureResultC* CreateFeatureResult(DbDatabaseC* database,
+                                               const DbFeatureResultC* prototype);
 };
 
 class DbFeatureResultRefC : public ReferenceHandleC<FeatureResultFamily> {

@@ -7,12 +7,14 @@
 
 namespace ODM {
 
-class DbGpsReferenceStationC : public ObjectHandleC<GpsReferenceStationFamily>, public GpsReferenceStationTypes {
+class DbGpsReferenceStationC : public ObjectHandleC<GpsReferenceStationFamily>,
+                               public GpsReferenceStationTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbGpsReferenceStationC() override;
   static DbGpsReferenceStationC* CreateGpsReferenceStation(DbDatabaseC* database);
-  static DbGpsReferenceStationC* CreateGpsReferenceStation(DbDatabaseC* database, const DbGpsReferenceStationC* prototype);
+  static DbGpsReferenceStationC* CreateGpsReferenceStation(DbDatabaseC* database,
+                                                           const DbGpsReferenceStationC* prototype);
 };
 
 class DbGpsReferenceStationRefC : public ReferenceHandleC<GpsReferenceStationFamily> {

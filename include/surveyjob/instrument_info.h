@@ -12,7 +12,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbInstrumentInfoC() override;
   static DbInstrumentInfoC* CreateInstrumentInfo(DbDatabaseC* database);
-  static DbInstrumentInfoC* CreateInstrumentInfo(DbDatabaseC* database, const DbInstrumentInfoC* prototype);
+  static DbInstrumentInfoC* CreateInstrumentInfo(DbDatabaseC* database,
+                                                 const DbInstrumentInfoC* prototype);
 };
 
 class DbInstrumentInfoRefC : public ReferenceHandleC<InstrumentInfoFamily> {

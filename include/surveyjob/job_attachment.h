@@ -12,7 +12,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbJobAttachmentC() override;
   static DbJobAttachmentC* CreateJobAttachment(DbDatabaseC* database);
-  static DbJobAttachmentC* CreateJobAttachment(DbDatabaseC* database, const DbJobAttachmentC* prototype);
+  static DbJobAttachmentC* CreateJobAttachment(DbDatabaseC* database,
+                                               const DbJobAttachmentC* prototype);
 };
 
 class DbJobAttachmentRefC : public ReferenceHandleC<JobAttachmentFamily> {

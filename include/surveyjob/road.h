@@ -13,7 +13,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbRoadStationingC() override;
   static DbRoadStationingC* CreateRoadStationing(DbDatabaseC* database);
-  static DbRoadStationingC* CreateRoadStationing(DbDatabaseC* database, const DbRoadStationingC* prototype);
+  static DbRoadStationingC* CreateRoadStationing(DbDatabaseC* database,
+                                                 const DbRoadStationingC* prototype);
 };
 
 class DbRoadStationingRefC : public ReferenceHandleC<RoadStationingFamily> {
@@ -41,12 +42,14 @@ public:
   ~DbRoadStationingExtentC() override;
 };
 
-class DbRoadStationEquationC : public ObjectHandleC<RoadStationEquationFamily>, public RoadStationEquationTypes {
+class DbRoadStationEquationC : public ObjectHandleC<RoadStationEquationFamily>,
+                               public RoadStationEquationTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbRoadStationEquationC() override;
   static DbRoadStationEquationC* CreateRoadStationEquation(DbDatabaseC* database);
-  static DbRoadStationEquationC* CreateRoadStationEquation(DbDatabaseC* database, const DbRoadStationEquationC* prototype);
+  static DbRoadStationEquationC* CreateRoadStationEquation(DbDatabaseC* database,
+                                                           const DbRoadStationEquationC* prototype);
 };
 
 class DbRoadStationEquationRefC : public ReferenceHandleC<RoadStationEquationFamily> {
@@ -74,12 +77,14 @@ public:
   ~DbRoadStationEquationExtentC() override;
 };
 
-class DbRoadSuperElevationC : public ObjectHandleC<RoadSuperElevationFamily>, public RoadSuperElevationTypes {
+class DbRoadSuperElevationC : public ObjectHandleC<RoadSuperElevationFamily>,
+                              public RoadSuperElevationTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbRoadSuperElevationC() override;
   static DbRoadSuperElevationC* CreateRoadSuperElevation(DbDatabaseC* database);
-  static DbRoadSuperElevationC* CreateRoadSuperElevation(DbDatabaseC* database, const DbRoadSuperElevationC* prototype);
+  static DbRoadSuperElevationC* CreateRoadSuperElevation(DbDatabaseC* database,
+                                                         const DbRoadSuperElevationC* prototype);
 };
 
 class DbRoadSuperElevationRefC : public ReferenceHandleC<RoadSuperElevationFamily> {
@@ -107,12 +112,14 @@ public:
   ~DbRoadSuperElevationExtentC() override;
 };
 
-class DbRoadPathStationC : public ObjectHandleC<RoadPathStationFamily>, public RoadPathStationTypes {
+class DbRoadPathStationC : public ObjectHandleC<RoadPathStationFamily>,
+                           public RoadPathStationTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbRoadPathStationC() override;
   static DbRoadPathStationC* CreateRoadPathStation(DbDatabaseC* database);
-  static DbRoadPathStationC* CreateRoadPathStation(DbDatabaseC* database, const DbRoadPathStationC* prototype);
+  static DbRoadPathStationC* CreateRoadPathStation(DbDatabaseC* database,
+                                                   const DbRoadPathStationC* prototype);
 };
 
 class DbRoadPathStationRefC : public ReferenceHandleC<RoadPathStationFamily> {

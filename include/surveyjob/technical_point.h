@@ -12,7 +12,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbTechnicalPointC() override;
   static DbTechnicalPointC* CreateTechnicalPoint(DbDatabaseC* database);
-  static DbTechnicalPointC* CreateTechnicalPoint(DbDatabaseC* database, const DbTechnicalPointC* prototype);
+  static DbTechnicalPointC* CreateTechnicalPoint(DbDatabaseC* database,
+                                                 const DbTechnicalPointC* prototype);
 };
 
 class DbTechnicalPointRefC : public ReferenceHandleC<TechnicalPointFamily> {

@@ -13,7 +13,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbTransformationC() override;
   static DbTransformationC* CreateTransformation(DbDatabaseC* database);
-  static DbTransformationC* CreateTransformation(DbDatabaseC* database, const DbTransformationC* prototype);
+  static DbTransformationC* CreateTransformation(DbDatabaseC* database,
+                                                 const DbTransformationC* prototype);
 };
 
 class DbTransformationRefC : public ReferenceHandleC<TransformationFamily> {

@@ -8,12 +8,14 @@
 
 namespace ODM {
 
-class DbTransformationSetC : public ObjectHandleC<TransformationSetFamily>, public TransformationSetTypes {
+class DbTransformationSetC : public ObjectHandleC<TransformationSetFamily>,
+                             public TransformationSetTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbTransformationSetC() override;
   static DbTransformationSetC* CreateTransformationSet(DbDatabaseC* database);
-  static DbTransformationSetC* CreateTransformationSet(DbDatabaseC* database, const DbTransformationSetC* prototype);
+  static DbTransformationSetC* CreateTransformationSet(DbDatabaseC* database,
+                                                       const DbTransformationSetC* prototype);
 };
 
 class DbTransformationSetRefC : public ReferenceHandleC<TransformationSetFamily> {

@@ -12,7 +12,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbZNTCalibrationC() override;
   static DbZNTCalibrationC* CreateZNTCalibration(DbDatabaseC* database);
-  static DbZNTCalibrationC* CreateZNTCalibration(DbDatabaseC* database, const DbZNTCalibrationC* prototype);
+  static DbZNTCalibrationC* CreateZNTCalibration(DbDatabaseC* database,
+                                                 const DbZNTCalibrationC* prototype);
 };
 
 class DbZNTCalibrationRefC : public ReferenceHandleC<ZNTCalibrationFamily> {

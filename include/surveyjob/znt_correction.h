@@ -12,7 +12,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbZNTCorrectionC() override;
   static DbZNTCorrectionC* CreateZNTCorrection(DbDatabaseC* database);
-  static DbZNTCorrectionC* CreateZNTCorrection(DbDatabaseC* database, const DbZNTCorrectionC* prototype);
+  static DbZNTCorrectionC* CreateZNTCorrection(DbDatabaseC* database,
+                                               const DbZNTCorrectionC* prototype);
 };
 
 class DbZNTCorrectionRefC : public ReferenceHandleC<ZNTCorrectionFamily> {

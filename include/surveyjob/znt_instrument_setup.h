@@ -7,12 +7,14 @@
 
 namespace ODM {
 
-class DbZNTInstrumentSetupC : public ObjectHandleC<ZNTInstrumentSetupFamily>, public InstrumentTypes {
+class DbZNTInstrumentSetupC : public ObjectHandleC<ZNTInstrumentSetupFamily>,
+                              public InstrumentTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
   ~DbZNTInstrumentSetupC() override;
   static DbZNTInstrumentSetupC* CreateZNTInstrumentSetup(DbDatabaseC* database);
-  static DbZNTInstrumentSetupC* CreateZNTInstrumentSetup(DbDatabaseC* database, const DbZNTInstrumentSetupC* prototype);
+  static DbZNTInstrumentSetupC* CreateZNTInstrumentSetup(DbDatabaseC* database,
+                                                         const DbZNTInstrumentSetupC* prototype);
 };
 
 class DbZNTInstrumentSetupRefC : public ReferenceHandleC<ZNTInstrumentSetupFamily> {

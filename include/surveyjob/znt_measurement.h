@@ -13,7 +13,8 @@ public:
   using ObjectHandleC::ObjectHandleC;
   ~DbZNTMeasurementC() override;
   static DbZNTMeasurementC* CreateZNTMeasurement(DbDatabaseC* database);
-  static DbZNTMeasurementC* CreateZNTMeasurement(DbDatabaseC* database, const DbZNTMeasurementC* prototype);
+  static DbZNTMeasurementC* CreateZNTMeasurement(DbDatabaseC* database,
+                                                 const DbZNTMeasurementC* prototype);
 };
 
 class DbZNTMeasurementRefC : public ReferenceHandleC<ZNTMeasurementFamily> {

@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbAbstractPointC* DbAbstractPointC::CreateAbstractPoint(DbDatabaseC* database) { return create(database); }
-DbAbstractPointC* DbAbstractPointC::CreateAbstractPoint(DbDatabaseC* database, const DbAbstractPointC* prototype) {
+DbAbstractPointC* DbAbstractPointC::CreateAbstractPoint(DbDatabaseC* database) {
+  return create(database);
+}
+DbAbstractPointC* DbAbstractPointC::CreateAbstractPoint(DbDatabaseC* database,
+                                                        const DbAbstractPointC* prototype) {
   return create(database, prototype);
 }
 

@@ -5,8 +5,12 @@
 
 namespace ODM {
 
-DbCodeAttributeDescriptorC* DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(DbDatabaseC* database) { return create(database); }
-DbCodeAttributeDescriptorC* DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(DbDatabaseC* database, const DbCodeAttributeDescriptorC* prototype) {
+DbCodeAttributeDescriptorC* DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(
+    DbDatabaseC* database) {
+  return create(database);
+}
+DbCodeAttributeDescriptorC* DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(
+    DbDatabaseC* database, const DbCodeAttributeDescriptorC* prototype) {
   return create(database, prototype);
 }
 

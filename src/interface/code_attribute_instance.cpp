@@ -5,8 +5,12 @@
 
 namespace ODM {
 
-DbCodeAttributeInstanceC* DbCodeAttributeInstanceC::CreateCodeAttributeInstance(DbDatabaseC* database) { return create(database); }
-DbCodeAttributeInstanceC* DbCodeAttributeInstanceC::CreateCodeAttributeInstance(DbDatabaseC* database, const DbCodeAttributeInstanceC* prototype) {
+DbCodeAttributeInstanceC* DbCodeAttributeInstanceC::CreateCodeAttributeInstance(
+    DbDatabaseC* database) {
+  return create(database);
+}
+DbCodeAttributeInstanceC* DbCodeAttributeInstanceC::CreateCodeAttributeInstance(
+    DbDatabaseC* database, const DbCodeAttributeInstanceC* prototype) {
   return create(database, prototype);
 }
 

@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbCodeDescriptorC* DbCodeDescriptorC::CreateCodeDescriptor(DbDatabaseC* database) { return create(database); }
-DbCodeDescriptorC* DbCodeDescriptorC::CreateCodeDescriptor(DbDatabaseC* database, const DbCodeDescriptorC* prototype) {
+DbCodeDescriptorC* DbCodeDescriptorC::CreateCodeDescriptor(DbDatabaseC* database) {
+  return create(database);
+}
+DbCodeDescriptorC* DbCodeDescriptorC::CreateCodeDescriptor(DbDatabaseC* database,
+                                                           const DbCodeDescriptorC* prototype) {
   return create(database, prototype);
 }
 

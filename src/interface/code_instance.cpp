@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbCodeInstanceC* DbCodeInstanceC::CreateCodeInstance(DbDatabaseC* database) { return create(database); }
-DbCodeInstanceC* DbCodeInstanceC::CreateCodeInstance(DbDatabaseC* database, const DbCodeInstanceC* prototype) {
+DbCodeInstanceC* DbCodeInstanceC::CreateCodeInstance(DbDatabaseC* database) {
+  return create(database);
+}
+DbCodeInstanceC* DbCodeInstanceC::CreateCodeInstance(DbDatabaseC* database,
+                                                     const DbCodeInstanceC* prototype) {
   return create(database, prototype);
 }
 

@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbControlPointPairC* DbControlPointPairC::CreateControlPointPair(DbDatabaseC* database) { return create(database); }
-DbControlPointPairC* DbControlPointPairC::CreateControlPointPair(DbDatabaseC* database, const DbControlPointPairC* prototype) {
+DbControlPointPairC* DbControlPointPairC::CreateControlPointPair(DbDatabaseC* database) {
+  return create(database);
+}
+DbControlPointPairC* DbControlPointPairC::CreateControlPointPair(
+    DbDatabaseC* database, const DbControlPointPairC* prototype) {
   return create(database, prototype);
 }
 

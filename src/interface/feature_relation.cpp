@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbFeatureRelationC* DbFeatureRelationC::CreateFeatureRelation(DbDatabaseC* database) { return create(database); }
-DbFeatureRelationC* DbFeatureRelationC::CreateFeatureRelation(DbDatabaseC* database, const DbFeatureRelationC* prototype) {
+DbFeatureRelationC* DbFeatureRelationC::CreateFeatureRelation(DbDatabaseC* database) {
+  return create(database);
+}
+DbFeatureRelationC* DbFeatureRelationC::CreateFeatureRelation(DbDatabaseC* database,
+                                                              const DbFeatureRelationC* prototype) {
   return create(database, prototype);
 }
 

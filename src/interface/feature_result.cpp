@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbFeatureResultC* DbFeatureResultC::CreateFeatureResult(DbDatabaseC* database) { return create(database); }
-DbFeatureResultC* DbFeatureResultC::CreateFeatureResult(DbDatabaseC* database, const DbFeatureResultC* prototype) {
+DbFeatureResultC* DbFeatureResultC::CreateFeatureResult(DbDatabaseC* database) {
+  return create(database);
+}
+DbFeatureResultC* DbFeatureResultC::CreateFeatureResult(DbDatabaseC* database,
+                                                        const DbFeatureResultC* prototype) {
   return create(database, prototype);
 }
 

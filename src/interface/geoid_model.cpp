@@ -6,7 +6,8 @@
 namespace ODM {
 
 DbGeoidModelC* DbGeoidModelC::CreateGeoidModel(DbDatabaseC* database) { return create(database); }
-DbGeoidModelC* DbGeoidModelC::CreateGeoidModel(DbDatabaseC* database, const DbGeoidModelC* prototype) {
+DbGeoidModelC* DbGeoidModelC::CreateGeoidModel(DbDatabaseC* database,
+                                               const DbGeoidModelC* prototype) {
   return create(database, prototype);
 }
 

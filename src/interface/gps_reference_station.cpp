@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbGpsReferenceStationC* DbGpsReferenceStationC::CreateGpsReferenceStation(DbDatabaseC* database) { return create(database); }
-DbGpsReferenceStationC* DbGpsReferenceStationC::CreateGpsReferenceStation(DbDatabaseC* database, const DbGpsReferenceStationC* prototype) {
+DbGpsReferenceStationC* DbGpsReferenceStationC::CreateGpsReferenceStation(DbDatabaseC* database) {
+  return create(database);
+}
+DbGpsReferenceStationC* DbGpsReferenceStationC::CreateGpsReferenceStation(
+    DbDatabaseC* database, const DbGpsReferenceStationC* prototype) {
   return create(database, prototype);
 }
 

@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbInstrumentInfoC* DbInstrumentInfoC::CreateInstrumentInfo(DbDatabaseC* database) { return create(database); }
-DbInstrumentInfoC* DbInstrumentInfoC::CreateInstrumentInfo(DbDatabaseC* database, const DbInstrumentInfoC* prototype) {
+DbInstrumentInfoC* DbInstrumentInfoC::CreateInstrumentInfo(DbDatabaseC* database) {
+  return create(database);
+}
+DbInstrumentInfoC* DbInstrumentInfoC::CreateInstrumentInfo(DbDatabaseC* database,
+                                                           const DbInstrumentInfoC* prototype) {
   return create(database, prototype);
 }
 

@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbJobAttachmentC* DbJobAttachmentC::CreateJobAttachment(DbDatabaseC* database) { return create(database); }
-DbJobAttachmentC* DbJobAttachmentC::CreateJobAttachment(DbDatabaseC* database, const DbJobAttachmentC* prototype) {
+DbJobAttachmentC* DbJobAttachmentC::CreateJobAttachment(DbDatabaseC* database) {
+  return create(database);
+}
+DbJobAttachmentC* DbJobAttachmentC::CreateJobAttachment(DbDatabaseC* database,
+                                                        const DbJobAttachmentC* prototype) {
   return create(database, prototype);
 }
 

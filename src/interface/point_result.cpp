@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbPointResultC* DbPointResultC::CreatePointResult(DbDatabaseC* database) { return create(database); }
-DbPointResultC* DbPointResultC::CreatePointResult(DbDatabaseC* database, const DbPointResultC* prototype) {
+DbPointResultC* DbPointResultC::CreatePointResult(DbDatabaseC* database) {
+  return create(database);
+}
+DbPointResultC* DbPointResultC::CreatePointResult(DbDatabaseC* database,
+                                                  const DbPointResultC* prototype) {
   return create(database, prototype);
 }
 

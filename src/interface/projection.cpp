@@ -6,7 +6,8 @@
 namespace ODM {
 
 DbProjectionC* DbProjectionC::CreateProjection(DbDatabaseC* database) { return create(database); }
-DbProjectionC* DbProjectionC::CreateProjection(DbDatabaseC* database, const DbProjectionC* prototype) {
+DbProjectionC* DbProjectionC::CreateProjection(DbDatabaseC* database,
+                                               const DbProjectionC* prototype) {
   return create(database, prototype);
 }
 

@@ -5,23 +5,35 @@
 
 namespace ODM {
 
-DbRoadStationingC* DbRoadStationingC::CreateRoadStationing(DbDatabaseC* database) { return create(database); }
-DbRoadStationingC* DbRoadStationingC::CreateRoadStationing(DbDatabaseC* database, const DbRoadStationingC* prototype) {
+DbRoadStationingC* DbRoadStationingC::CreateRoadStationing(DbDatabaseC* database) {
+  return create(database);
+}
+DbRoadStationingC* DbRoadStationingC::CreateRoadStationing(DbDatabaseC* database,
+                                                           const DbRoadStationingC* prototype) {
   return create(database, prototype);
 }
 
-DbRoadStationEquationC* DbRoadStationEquationC::CreateRoadStationEquation(DbDatabaseC* database) { return create(database); }
-DbRoadStationEquationC* DbRoadStationEquationC::CreateRoadStationEquation(DbDatabaseC* database, const DbRoadStationEquationC* prototype) {
+DbRoadStationEquationC* DbRoadStationEquationC::CreateRoadStationEquation(DbDatabaseC* database) {
+  return create(database);
+}
+DbRoadStationEquationC* DbRoadStationEquationC::CreateRoadStationEquation(
+    DbDatabaseC* database, const DbRoadStationEquationC* prototype) {
   return create(database, prototype);
 }
 
-DbRoadSuperElevationC* DbRoadSuperElevationC::CreateRoadSuperElevation(DbDatabaseC* database) { return create(database); }
-DbRoadSuperElevationC* DbRoadSuperElevationC::CreateRoadSuperElevation(DbDatabaseC* database, const DbRoadSuperElevationC* prototype) {
+DbRoadSuperElevationC* DbRoadSuperElevationC::CreateRoadSuperElevation(DbDatabaseC* database) {
+  return create(database);
+}
+DbRoadSuperElevationC* DbRoadSuperElevationC::CreateRoadSuperElevation(
+    DbDatabaseC* database, const DbRoadSuperElevationC* prototype) {
   return create(database, prototype);
 }
 
-DbRoadPathStationC* DbRoadPathStationC::CreateRoadPathStation(DbDatabaseC* database) { return create(database); }
-DbRoadPathStationC* DbRoadPathStationC::CreateRoadPathStation(DbDatabaseC* database, const DbRoadPathStationC* prototype) {
+DbRoadPathStationC* DbRoadPathStationC::CreateRoadPathStation(DbDatabaseC* database) {
+  return create(database);
+}
+DbRoadPathStationC* DbRoadPathStationC::CreateRoadPathStation(DbDatabaseC* database,
+                                                              const DbRoadPathStationC* prototype) {
   return create(database, prototype);
 }
 

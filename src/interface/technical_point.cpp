@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbTechnicalPointC* DbTechnicalPointC::CreateTechnicalPoint(DbDatabaseC* database) { return create(database); }
-DbTechnicalPointC* DbTechnicalPointC::CreateTechnicalPoint(DbDatabaseC* database, const DbTechnicalPointC* prototype) {
+DbTechnicalPointC* DbTechnicalPointC::CreateTechnicalPoint(DbDatabaseC* database) {
+  return create(database);
+}
+DbTechnicalPointC* DbTechnicalPointC::CreateTechnicalPoint(DbDatabaseC* database,
+                                                           const DbTechnicalPointC* prototype) {
   return create(database, prototype);
 }
 

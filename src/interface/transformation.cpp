@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbTransformationC* DbTransformationC::CreateTransformation(DbDatabaseC* database) { return create(database); }
-DbTransformationC* DbTransformationC::CreateTransformation(DbDatabaseC* database, const DbTransformationC* prototype) {
+DbTransformationC* DbTransformationC::CreateTransformation(DbDatabaseC* database) {
+  return create(database);
+}
+DbTransformationC* DbTransformationC::CreateTransformation(DbDatabaseC* database,
+                                                           const DbTransformationC* prototype) {
   return create(database, prototype);
 }
 

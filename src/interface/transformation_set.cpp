@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbTransformationSetC* DbTransformationSetC::CreateTransformationSet(DbDatabaseC* database) { return create(database); }
-DbTransformationSetC* DbTransformationSetC::CreateTransformationSet(DbDatabaseC* database, const DbTransformationSetC* prototype) {
+DbTransformationSetC* DbTransformationSetC::CreateTransformationSet(DbDatabaseC* database) {
+  return create(database);
+}
+DbTransformationSetC* DbTransformationSetC::CreateTransformationSet(
+    DbDatabaseC* database, const DbTransformationSetC* prototype) {
   return create(database, prototype);
 }
 

@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbZNTCalibrationC* DbZNTCalibrationC::CreateZNTCalibration(DbDatabaseC* database) { return create(database); }
-DbZNTCalibrationC* DbZNTCalibrationC::CreateZNTCalibration(DbDatabaseC* database, const DbZNTCalibrationC* prototype) {
+DbZNTCalibrationC* DbZNTCalibrationC::CreateZNTCalibration(DbDatabaseC* database) {
+  return create(database);
+}
+DbZNTCalibrationC* DbZNTCalibrationC::CreateZNTCalibration(DbDatabaseC* database,
+                                                           const DbZNTCalibrationC* prototype) {
   return create(database, prototype);
 }
 

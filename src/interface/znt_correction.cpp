@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbZNTCorrectionC* DbZNTCorrectionC::CreateZNTCorrection(DbDatabaseC* database) { return create(database); }
-DbZNTCorrectionC* DbZNTCorrectionC::CreateZNTCorrection(DbDatabaseC* database, const DbZNTCorrectionC* prototype) {
+DbZNTCorrectionC* DbZNTCorrectionC::CreateZNTCorrection(DbDatabaseC* database) {
+  return create(database);
+}
+DbZNTCorrectionC* DbZNTCorrectionC::CreateZNTCorrection(DbDatabaseC* database,
+                                                        const DbZNTCorrectionC* prototype) {
   return create(database, prototype);
 }
 

@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbZNTInstrumentSetupC* DbZNTInstrumentSetupC::CreateZNTInstrumentSetup(DbDatabaseC* database) { return create(database); }
-DbZNTInstrumentSetupC* DbZNTInstrumentSetupC::CreateZNTInstrumentSetup(DbDatabaseC* database, const DbZNTInstrumentSetupC* prototype) {
+DbZNTInstrumentSetupC* DbZNTInstrumentSetupC::CreateZNTInstrumentSetup(DbDatabaseC* database) {
+  return create(database);
+}
+DbZNTInstrumentSetupC* DbZNTInstrumentSetupC::CreateZNTInstrumentSetup(
+    DbDatabaseC* database, const DbZNTInstrumentSetupC* prototype) {
   return create(database, prototype);
 }
 

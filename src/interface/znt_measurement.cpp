@@ -5,8 +5,11 @@
 
 namespace ODM {
 
-DbZNTMeasurementC* DbZNTMeasurementC::CreateZNTMeasurement(DbDatabaseC* database) { return create(database); }
-DbZNTMeasurementC* DbZNTMeasurementC::CreateZNTMeasurement(DbDatabaseC* database, const DbZNTMeasurementC* prototype) {
+DbZNTMeasurementC* DbZNTMeasurementC::CreateZNTMeasurement(DbDatabaseC* database) {
+  return create(database);
+}
+DbZNTMeasurementC* DbZNTMeasurementC::CreateZNTMeasurement(DbDatabaseC* database,
+                                                           const DbZNTMeasurementC* prototype) {
   return create(database, prototype);
 }
 
