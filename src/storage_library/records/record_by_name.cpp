@@ -5,13 +5,12 @@
 #include <cstring>
 
 #include "storage_library/schema/key_text.h"
+#include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
 
 namespace {
-
-constexpr int nameIndex = 1;
 
 template <std::size_t size>
 const char* ended(char (&name)[size]) {
@@ -117,8 +116,7 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
   record.clear();
   std::string key;
   if (!searchKey(id, structure, key)) {
-    const int value = static_cast<int>(id);
-    return value >= 1 && value <= 80 ? Status::notOffered : Status::outOfRange;
+    return statusWithoutRecords(id);
   }
   const RecordClass& row = *recordClass(id);
   const bool isCodeList = row.file == codeListFile;
@@ -199,7 +197,7 @@ Status KV7_FindCodeDescriptorByName(Job& job, KV7_CODE_DESCRIPTOR& descriptor,
 }
 
 Status KV7_FindPointById(Job& job, const char* pointId, std::uint8_t coordinateClass) {
-  if (job.open(1) != Status::ok) {
+  if (job.open(pointFile) != Status::ok) {
     return Status::notFound;
   }
   const RecordClass& row = *recordClass(KV7_RECTYPE::Point);
@@ -215,7 +213,7 @@ Status KV7_FindPointById(Job& job, const char* pointId, std::uint8_t coordinateC
       StoredRecord record;
       if (succeeded(KV7_FetchRecord(job, row, false, record))) {
         const KV7_PNTCOORD& point = record.as<PointRecord>().data;
-        if ((point.info.InfFlg & 0x8000) != 0 && (point.coord.status & 1) == 0) {
+        if ((point.info.InfFlg & hasCoordinate) != 0 && (point.coord.status & isDeleted) == 0) {
           return Status::ok;
         }
       }
