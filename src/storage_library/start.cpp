@@ -12,21 +12,8 @@ using surveyjob::platform::NamedMutex;
 
 namespace {
 
-// In a forked helper the jobs that were open are still its parent's, so they are not even
-// destroyed.
-void leaveJobsOfParent(Library& state) {
-  static auto& left = *new std::vector<std::unique_ptr<Job>>;
-  for (std::unique_ptr<Job>& job : state.jobs) {
-    if (job->process != surveyjob::platform::currentProcessId()) {
-      left.push_back(std::move(job));
-    }
-  }
-  std::erase(state.jobs, nullptr);
-}
-
 void forgetEverything(Library& state) noexcept {
   try {
-    leaveJobsOfParent(state);
     while (!state.jobs.empty()) {
       Job* job = state.jobs.back().get();
       if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {

@@ -176,7 +176,8 @@ TEST_F(RecordSupportTest, References) {
   combined.coord.session = 1;
   on([&](Job& job) {
     std::vector<StoredRecord> found;
-    ASSERT_EQ(KV7_CheckReferences(job, Point, &combined, CheckMode::add, &found), Status::ok);
+    ASSERT_EQ(KV7_CheckReferences(job, Point, &combined, CheckMode::add, nullptr, &found),
+              Status::ok);
     ASSERT_EQ(found.size(), 1U);
     EXPECT_STREQ(found[0].as<KV7_SESSIONINFO>().name, "morning");
   });

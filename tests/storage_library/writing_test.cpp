@@ -452,6 +452,23 @@ TEST_F(Writing, WhatIsNamedIsNotDeleted) {
   }
 }
 
+TEST_F(Writing, AMeasurementOutlivesItsTarget) {
+  const std::uint32_t station = addPoint("S");
+  KV7_COORD target{.PntNum = addPoint("T")};
+  const std::uint32_t instrument = add(KV7_INSTRUMENT_INFO{});
+  KV7_ZNT_MEASUREMENT measurement{0,
+                                  addApplication(),
+                                  add(KV7_INSTRUMENT_SETUP{0, instrument, station}),
+                                  add(KV7_ZNT_CORRECTION{}),
+                                  add(KV7_ZNT_CALIBRATION{0, instrument}),
+                                  target.PntNum};
+  ASSERT_EQ(KV7_Add(job, measurement), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, target), KV7_OK);
+  EXPECT_EQ(KV7_Update(job, measurement), KV7_OK);
+  ++measurement.ReTPN;
+  EXPECT_EQ(KV7_Update(job, measurement), KV7_REFERENCE_VIOLATED);
+}
+
 TEST_F(Writing, APointIsHeldByItsCoordinates) {
   KV7_PNTINFO identity;
   setText(identity.PointID, "1");

@@ -90,7 +90,6 @@ public:
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
   JobCoordinateSystems coordinateSystems;
   platform::Claim claim;  // keeps everybody else from opening the job
-  const std::uint32_t process = platform::currentProcessId();  // a forked helper has it, too
   std::shared_ptr<RecordFilters> filters;
   std::shared_ptr<SpatialSearches> searches;
   std::bitset<recordClassLimit>

@@ -6,7 +6,6 @@
 #include "storage_library/points/measurement_link.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
-#include "storage_library/records/record_by_name.h"
 #include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
 
@@ -147,9 +146,9 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
     return status;
   }
   KV7_PNTCOORD point = dataOf(record);
-  if (!mayRepeat(coord.coordinateClass) &&
-      succeeded(KV7_FindPointById(job, point.info.PointID, coord.coordinateClass))) {
-    return Status::duplicateKey;
+  status = checkCoordinateClass(job, point.info.PointID, coord.coordinateClass);
+  if (status != Status::ok) {
+    return status;
   }
   const bool joins = !isFlagged(point.info, hasCoordinate);
   std::uint32_t number = joins ? record.number : coord.PntNum;

@@ -129,9 +129,9 @@ short KV7_Read(short handle, KV7_PNTCOORD& point, KV7_ITERATORSTATE& state, KV7_
 
 short KV7_GetMain(short handle, const char* pointId, KV7_PNTCOORD& point) {
   return onJob(handle, [&](Job& job) {
-    point = {};
     StoredRecord record;
     const Status status = pointId ? KV7_GetMainWorker(job, pointId, record) : Status::nullArgument;
+    point = {};  // last: the id may stand in it
     if (status == Status::ok) {
       record.giveTo(&point);
     }

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "storage_library/records/map_records.h"
+#include "storage_library/records/record_by_name.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
@@ -30,22 +31,6 @@ Status changeCount(Job& job, std::uint32_t session, int change) {
 
 }  // namespace
 
-PointRun::PointRun(Job& job, const char* pointId)
-    : job_(job),
-      file_(job.file(pointFile)),
-      start_(std::string(pointId, KV7_firstLineLength(pointId)) + '\n') {}
-
-bool PointRun::next() {
-  const EngineStatus status =
-      isFirst_ ? IDX_Find(file_, pointIdIndex, start_.c_str(), 0, IDX_COMPARE::greaterOrEqual)
-               : IDX_Step(file_, pointIdIndex, IDX_MOVE::next);
-  isFirst_ = false;
-  hasFailed_ = !succeeded(status) && status != EngineStatus::notFound;
-  const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
-  return status == EngineStatus::ok && key.length >= start_.size() &&
-         std::memcmp(key.bytes, start_.data(), start_.size()) == 0;
-}
-
 Status readPart(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record) {
   const Status status = KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true);
   return status == Status::ok && !isFlagged(dataOf(record).info, part) ? Status::notFound : status;
@@ -65,6 +50,16 @@ GMP::QuadTreePointC placeOf(const KV7_COORD& coord, std::uint32_t number) {
   place.SetCoords(coord.X, coord.Y);
   place.SetObjectID(number);
   return place;
+}
+
+Status checkCoordinateClass(Job& job, const char* pointId, std::uint8_t coordinateClass) {
+  if (mayRepeat(coordinateClass)) {
+    return Status::ok;
+  }
+  const Status status = KV7_FindPointById(job, pointId, coordinateClass);
+  return status == Status::ok         ? Status::duplicateKey
+         : status == Status::notFound ? Status::ok
+                                      : status;
 }
 
 Status countInSession(Job& job, const KV7_COORD& coord, int change) {

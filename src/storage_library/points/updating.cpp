@@ -7,7 +7,6 @@
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/key_run.h"
-#include "storage_library/records/record_by_name.h"
 #include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
 
@@ -103,8 +102,8 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
       auto& [info, coord] = dataOf(record);
       if (home == 0) {
         home = number;
-        info.InfFlg = static_cast<std::uint16_t>((info.InfFlg & ~isDeleted) | hasIdentity |
-                                                 (point.InfFlg & isDeleted));
+        info.InfFlg = static_cast<std::uint16_t>((point.InfFlg & ~hasCoordinate) |
+                                                 (info.InfFlg & hasCoordinate));
       }
       coord.APntNum = home;
       status = rewritePoint(job, record);
@@ -245,7 +244,8 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (isLinked(coord) && isLinked(before.coord)) {
     keepMeasured(coord, before.coord);
   }
-  if (KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, CheckMode::update) != Status::ok) {
+  if (KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, CheckMode::update, &before.coord) !=
+      Status::ok) {
     return Status::referenceViolated;
   }
   const bool moves = coord.APntNum != 0 && coord.APntNum != before.coord.APntNum;
@@ -264,10 +264,11 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   } else {
     coord.APntNum = before.coord.APntNum;
   }
-  if ((moves || coord.coordinateClass != before.coord.coordinateClass) &&
-      !mayRepeat(coord.coordinateClass) &&
-      succeeded(KV7_FindPointById(job, after.info.PointID, coord.coordinateClass))) {
-    return Status::duplicateKey;
+  if (moves || coord.coordinateClass != before.coord.coordinateClass) {
+    status = checkCoordinateClass(job, after.info.PointID, coord.coordinateClass);
+    if (status != Status::ok) {
+      return status;
+    }
   }
   std::vector<std::uint32_t> changed = {number};
   if (leavesHome) {

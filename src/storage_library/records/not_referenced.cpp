@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "storage_library/records/key_run.h"
+#include "storage_library/records/point_run.h"
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
@@ -23,19 +24,11 @@ bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
   if (!succeeded(KV7_ReadByKey(job, Point, number, point))) {
     return false;
   }
-  const RecordClass& row = *point.row;
-  IDX_FILE& file = job.file(row);
-  const char* id = point.as<PointRecord>().data.info.PointID;
-  const std::string start = std::string(id, KV7_firstLineLength(id)) + '\n';
-  EngineStatus status = IDX_Find(file, pointIdIndex, start.c_str(), 0, IDX_COMPARE::greaterOrEqual);
-  for (; succeeded(status); status = IDX_Step(file, pointIdIndex, IDX_MOVE::next)) {
-    const IDX_KEY& key = IDX_CurrentKey(file, pointIdIndex);
-    if (std::strncmp(reinterpret_cast<const char*>(key.bytes), start.c_str(), start.size()) != 0) {
-      return false;
-    }
+  PointRun run(job, point.as<PointRecord>().data.info.PointID);
+  while (run.next()) {
     StoredRecord other;
-    if (!succeeded(KV7_FetchRecord(job, row, false, other))) {
-      continue;
+    if (run.fetch(false, other) != Status::ok) {
+      throw ReadFailure();  // it may belong to the point
     }
     const KV7_PNTCOORD& data = other.as<PointRecord>().data;
     const bool isLive = (data.coord.status & isDeleted) == 0;

@@ -62,7 +62,7 @@ const PairSearch* pairSearch(KV7_RECTYPE id) {
 }  // namespace
 
 Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, CheckMode mode,
-                           std::vector<StoredRecord>* found) {
+                           const void* stored, std::vector<StoredRecord>* found) {
   if (!hasReferences(id)) {
     return statusWithoutRecords(id);
   }
@@ -82,7 +82,8 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
       }
       return Status::notFound;
     }
-    if (link.to == KV7_RECTYPE{}) {
+    if (link.to == KV7_RECTYPE{} ||
+        (stored && !link.blocksDelete && numberIn(stored, link) == number)) {
       continue;
     }
     // A point may be deleted and still be there.

@@ -12,11 +12,12 @@ enum class CheckMode { add = 1, update = 2 };
 
 }  // namespace surveyjob::storage
 
-/// Whether every record exists that the structure names; notFound if not. Those found are appended
-/// to `found`, if given, in the order of the class's links.
+/// Whether every record exists that the structure names; notFound if not. What may be deleted
+/// although others name it is not looked for where `stored`, the structure before an update, names
+/// it already. Those found are appended to `found`, if given, in the order of the class's links.
 surveyjob::storage::Status KV7_CheckReferences(
     surveyjob::storage::Job& job, KV7_RECTYPE id, const void* structure,
-    surveyjob::storage::CheckMode mode,
+    surveyjob::storage::CheckMode mode, const void* stored = nullptr,
     std::vector<surveyjob::storage::StoredRecord>* found = nullptr);
 
 /// Whether another feature relation, code instance or attribute instance joins the same two

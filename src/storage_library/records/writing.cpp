@@ -36,12 +36,14 @@ Status runChecks(Job& job, const RecordClass& row, void* structure, bool isNew,
           status = rules.checkDuplicates(job, row, structure, isNew);
         }
         break;
-      case Check::references:
+      case Check::references: {
+        const void* before = stored.row ? stored.buffer.bytes + row.structureOffset : nullptr;
         if (!linksFrom(row.id).empty() &&
-            KV7_CheckReferences(job, row.id, structure, CheckMode::add) != Status::ok) {
+            KV7_CheckReferences(job, row.id, structure, CheckMode::add, before) != Status::ok) {
           return Status::referenceViolated;
         }
         break;
+      }
     }
     if (status != Status::ok) {
       return status;
