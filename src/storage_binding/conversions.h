@@ -7,6 +7,7 @@
 //                                                              record.result)
 #pragma once
 
+#include <surveyjob/records.h>
 #include <surveyjob/values.h>
 
 #include <cstddef>
