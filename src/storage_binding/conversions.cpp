@@ -1,5 +1,6 @@
 #include "storage_binding/conversions.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
@@ -39,6 +40,22 @@ KV7_QUALITY toRecord(const CoordinateQualityC& quality) {
 CoordinateQualityC toQuality(const KV7_QUALITY& record) {
   const float* const q = record.cofactors;
   return {record.scale, {q[0], q[1], q[2], q[3], q[4], q[5]}, record.flags};
+}
+
+KV7_DISPLAYATTRIBUTES toRecord(const DisplayAttributesC& attributes) {
+  KV7_DISPLAYATTRIBUTES record;
+  record.first = attributes.colour;
+  std::ranges::copy(attributes.values, record.middle);
+  record.last = attributes.last;
+  return record;
+}
+
+DisplayAttributesC toAttributes(const KV7_DISPLAYATTRIBUTES& record) {
+  DisplayAttributesC attributes;
+  attributes.colour = record.first;
+  std::ranges::copy(record.middle, attributes.values);
+  attributes.last = record.last;
+  return attributes;
 }
 
 void putRectangle(KV7_RECTANGLE& record, const RectangleC& rectangle) {
@@ -102,6 +119,14 @@ VariantC getValue(const d_ObjectC::ObjectIdC& id, std::uint16_t size, const void
     }
   }
   return value;
+}
+
+std::string flagLetters(std::uint32_t bits, const char* letters) {
+  std::string text;
+  for (; *letters; ++letters, bits >>= 1) {
+    text += (bits & 1) != 0 ? *letters : '.';
+  }
+  return text;
 }
 
 std::string format(const char* format, ...) {

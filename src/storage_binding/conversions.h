@@ -99,6 +99,8 @@ CoordinatePointC getPoint(const Structure& record) {
 }
 KV7_QUALITY toRecord(const CoordinateQualityC& quality);
 CoordinateQualityC toQuality(const KV7_QUALITY& record);
+KV7_DISPLAYATTRIBUTES toRecord(const DisplayAttributesC& attributes);
+DisplayAttributesC toAttributes(const KV7_DISPLAYATTRIBUTES& record);
 void putRectangle(KV7_RECTANGLE& record, const RectangleC& rectangle);
 RectangleC getRectangle(const KV7_RECTANGLE& record);
 
@@ -119,5 +121,8 @@ VariantC getValue(const d_ObjectC::ObjectIdC& id, std::uint16_t size, const void
 
 /// As printf, into a text of any length.
 [[gnu::format(printf, 1, 2)]] std::string format(const char* format, ...);
+
+/// A letter for each bit that is set, the lowest one first; a dot for the others.
+std::string flagLetters(std::uint32_t bits, const char* letters);
 
 }  // namespace ODM

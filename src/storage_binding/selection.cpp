@@ -4,7 +4,9 @@
 
 namespace ODM {
 
-SelectionC::SelectionC(const StoredClassT& stored, const AnyFilterC* filter) : SelectionC(stored) {
+SelectionC::SelectionC(const StoredClassT& stored, const DatabaseRegistryHandleC& database,
+                       const AnyFilterC* filter)
+    : SelectionC(stored, database) {
   if (filter && stored.select) {
     take(*filter);
   }

@@ -127,15 +127,6 @@ void selectApplication(const TechPointApplicationFilterC& filter, SelectionC& se
 }
 
 // An empty list asks for nothing.
-template <class Filter, class ReferenceAt>
-std::vector<std::uint32_t> numbersOf(const Filter& filter, ReferenceAt referenceAt) {
-  std::vector<std::uint32_t> numbers;
-  for (std::uint32_t i = 0; i < filter.getCount(); ++i) {
-    numbers.push_back(numberOf(std::invoke(referenceAt, filter, i)));
-  }
-  return numbers;
-}
-
 void selectCodeGroups(const TechPointCodeGroupFilterC& filter, SelectionC& selection) {
   if (filter.getCount() != 0) {
     libraryFilter(selection).codeGroupCount = filter.getCount();

@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "record_engine/record_file.h"
-#include "storage_library/records/spatial_searches.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
