@@ -93,7 +93,7 @@ public:
   ClassRules& text(std::size_t limit, void (T::*set)(const Character*),
                    const Character* (T::*get)() const) {
     const std::basic_string<Character> longest(limit, 'x');
-    refusals_.push_back({20027, [=](Object& object) {
+    refusals_.push_back({ODM::ERR_Text_Too_Long, [=](Object& object) {
                            (static_cast<T&>(object).*set)((longest + longest[0]).c_str());
                          }});
     return attribute([=](T& object) { (object.*set)(longest.c_str()); },
@@ -105,7 +105,8 @@ public:
     using Reference = ODM::d_RefC<Target>;
     const Reference own(referenceInto(a, Reference::classId));
     const Reference foreign(referenceInto(b, Reference::classId));
-    refusals_.push_back({20015, [=](Object& object) { (static_cast<T&>(object).*set)(foreign); }});
+    refusals_.push_back({ODM::ERR_Foreign_Reference,
+                         [=](Object& object) { (static_cast<T&>(object).*set)(foreign); }});
     references_.push_back(
         [=](const Object& object) { return (static_cast<const T&>(object).*get)().is_null(); });
     return attribute([=](T& object) { (object.*set)(own); },

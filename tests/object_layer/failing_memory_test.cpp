@@ -83,8 +83,8 @@ TEST(FailingMemory, ATransactionIsWrittenWhollyOrNotAtAll) {
     if (transaction.is_active()) {
       transaction.abort();
     }
-    // 10005: it is written, but a storage could not end its transaction.
-    if (error == 0 || error == 10005) {
+    // ERR_Storage_Request_Failed: it is written, but a storage could not end its transaction.
+    if (error == 0 || error == ERR_Storage_Request_Failed) {
       written = allocation;
     } else {
       notes[2] = former;

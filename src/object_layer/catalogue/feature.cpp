@@ -39,7 +39,7 @@ void FeatureC::setGeometry(const GeometryPtrC& geometry) {
 void FeatureC::setGenericResult(GenericResultC* result) {
   if (result && result != genericResult_.peek() && result->getCapacity() > resultCapacity) {
     mark_modified();
-    raise(20020);
+    raise(ERR_Result_Full);
   }
   genericResult_.set(result);
 }

@@ -35,7 +35,7 @@ void TransformationC::checkParameters(const TransformationParamC* parameters) co
   checkDatabase(hybrid->height);
   checkDatabase(hybrid->location);
   if (!hybrid->location.getObjectId().sameDatabaseOrUnset(hybrid->height.getObjectId())) {
-    raise(20015);
+    raise(ERR_Foreign_Reference);
   }
 }
 

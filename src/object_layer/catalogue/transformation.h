@@ -62,8 +62,8 @@ public:
   static constexpr std::uint32_t MAX_NAME_LENGTH = 32;
 
   TransformationC() = default;
-  /// Parameters are always copied; null makes an undefined transformation. 20015 when the two parts
-  /// of a hybrid transformation are in different databases.
+  /// Parameters are always copied; null makes an undefined transformation. ERR_Foreign_Reference
+  /// when the two parts of a hybrid transformation are in different databases.
   TransformationC(const wchar_t* name, double modificationTime, std::uint32_t status,
                   const TransformationParamC* parameters);
   /// From storage.
@@ -82,7 +82,7 @@ public:
   TransformationKindT getTransformationKind() const { return parameters_.get()->getKind(); }
   /// The transformation's own.
   TransformationParamC* getTransformationParameters() const { return parameters_.get(); }
-  /// 20015 for a hybrid transformation with a part in another database.
+  /// ERR_Foreign_Reference for a hybrid transformation with a part in another database.
   void setTransformationParameters(const TransformationParamC* parameters);
   const ControlPointPairSetC& getControlPointPairSet() const;
 
