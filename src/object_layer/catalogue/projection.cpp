@@ -22,6 +22,10 @@ void ProjectionC::setProjectionParameters(const ProjectionParamC* parameters) {
   parameters_.set(parameters);
 }
 
+void ProjectionC::completeImage(d_ObjectC& image) const {
+  takeStored(image, &ProjectionC::parameters_);
+}
+
 bool PrjStatusFilterC::meets_condition(const ProjectionC* projection) const {
   return hasAll(requiredObject(projection).getStatus());
 }

@@ -70,9 +70,12 @@ public:
   std::uint32_t getStatus() const { return status_; }
   void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
   ProjectionKindT getProjectionKind() const { return parameters_.get()->getKind(); }
-  /// The projection's own.
+  /// The projection's own: who changes them sets them again.
   ProjectionParamC* getProjectionParameters() const { return parameters_.get(); }
   void setProjectionParameters(const ProjectionParamC* parameters);
+
+protected:
+  void completeImage(d_ObjectC& image) const override;
 
 private:
   WStringC<MAX_NAME_LENGTH> name_;

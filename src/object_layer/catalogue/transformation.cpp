@@ -55,6 +55,10 @@ void TransformationC::listParts(PartsC& parts) {
   }
 }
 
+void TransformationC::completeImage(d_ObjectC& image) const {
+  takeStored(image, &TransformationC::parameters_);
+}
+
 bool TrfStatusFilterC::meets_condition(const TransformationC* transformation) const {
   return hasAll(requiredObject(transformation).getStatus());
 }

@@ -80,13 +80,16 @@ public:
   std::uint32_t getStatus() const { return status_; }
   void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
   TransformationKindT getTransformationKind() const { return parameters_.get()->getKind(); }
-  /// The transformation's own.
+  /// The transformation's own: who changes them sets them again.
   TransformationParamC* getTransformationParameters() const { return parameters_.get(); }
   /// ERR_Foreign_Reference for a hybrid transformation with a part in another database.
   void setTransformationParameters(const TransformationParamC* parameters);
   const ControlPointPairSetC& getControlPointPairSet() const;
 
   void listParts(PartsC& parts) override;
+
+protected:
+  void completeImage(d_ObjectC& image) const override;
 
 private:
   void checkParameters(const TransformationParamC* parameters) const;

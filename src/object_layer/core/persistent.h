@@ -85,6 +85,15 @@ protected:
     set(flags, modifiedFlags(flags, toSet, toClear));
   }
 
+  /// For an attribute that a getter hands out: whoever has it may have changed it before he told
+  /// the object, and only the storage still knows what it was.
+  template <class Value>
+  void takeStored(d_ObjectC& image, Value T::*attribute) const {
+    if (const std::unique_ptr<d_ObjectC> stored = readStored()) {
+      static_cast<T&>(image).*attribute = static_cast<const T&>(*stored).*attribute;
+    }
+  }
+
   void checkDatabase(const d_Ref_AnyC& reference) const {
     if (!belongsToSameDB(reference)) {
       raise(ERR_Foreign_Reference);
