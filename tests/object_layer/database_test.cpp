@@ -1,5 +1,4 @@
 #include <gtest/gtest.h>
-#include <surveyjob/database.h>
 
 #include <cstring>
 
@@ -85,7 +84,6 @@ TEST_F(Databases, WithoutAStorageThereIsNothing) {
 
   d_DatabaseC::getOOLayerVersion(version);
   EXPECT_EQ(version, 67108867u);
-  EXPECT_EQ(OOMosdaC::getVersion(), 67108867u);
 }
 
 TEST_F(Databases, AskTheirStorage) {
@@ -172,33 +170,4 @@ TEST_F(Databases, ASecondNameHasNoOtherOnesNames) {
   for (MemoryJob* const job : {&a, &b, &c}) {
     EXPECT_EQ(job->database.getDBName(), nullptr);
   }
-}
-
-TEST_F(Databases, WhatLivesOutlastsACleanUp) {
-  MemoryJob job(storages);
-  d_TransactionC transaction;
-  transaction.begin();
-  NoteC* const note = createObject<NoteC>(&job.database, 1u);
-  transaction.checkpoint();
-  const d_RefC<NoteC> reference(note);
-  transaction.commit();
-  auto gone = std::make_unique<d_DatabaseC>("gone");
-  const DatabaseRegistryHandleC entry = gone->getRegistryHandle();
-  EXPECT_EQ(DatabaseRegistryC::instance()->findEntry(gone.get()), entry);
-
-  OOMosdaC::cleanUp();
-  ConnectionC connection;
-  EXPECT_FALSE(connection.selectStorageType(nullptr));
-  setStorageStarter([] { setStorageStarter(nullptr); });
-  OOMosdaC::init();
-  storages.registerFactory();
-  EXPECT_TRUE(connection.selectStorageType(nullptr));
-
-  gone = nullptr;
-  EXPECT_EQ(entry.getDatabase(), nullptr);
-  EXPECT_EQ(entry.getState(), DatabaseRegistryEntryC::destroyed);
-  transaction.begin();
-  EXPECT_EQ(reference->getNumber(), 1u);
-  reference->setNumber(2);
-  transaction.commit();
 }

@@ -10,8 +10,6 @@
 
 namespace ODM {
 
-const char* defaultStorageFactoryName = "Varok_Mosda4";
-
 namespace {
 
 std::atomic<void (*)()> storageStarter{nullptr};

@@ -16,7 +16,7 @@ namespace ODM {
 class d_DatabaseC;
 
 /// The name of the storage that connections use unless they are told another one.
-extern const char* defaultStorageFactoryName;
+inline constexpr const char* defaultStorageFactoryName = "Varok_Mosda4";
 
 /// OOMosdaC::init calls it: the storage behind the default name registers its factory there.
 void setStorageStarter(void (*starter)());

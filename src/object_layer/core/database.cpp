@@ -1,7 +1,5 @@
 #include "object_layer/core/database.h"
 
-#include <surveyjob/database.h>
-
 #include <algorithm>
 
 #include "object_layer/core/connection.h"
@@ -246,23 +244,6 @@ void d_DatabaseC::notifyDestroyed() noexcept {
       ++i;
     }
   }
-}
-
-// ---- The library
-
-void OOMosdaC::init() {
-  startStorage();
-}
-
-void OOMosdaC::cleanUp() {
-  DatabaseRegistryC::cleanUp();
-  TaskContextC::cleanUp();
-  StorageFactoryRegistryC::cleanUp();
-  deleteMutexes();
-}
-
-std::uint32_t OOMosdaC::getVersion() {
-  return libraryVersion;
 }
 
 }  // namespace ODM

@@ -13,6 +13,7 @@
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/job.h"
 #include "storage_library/jobs/release.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
@@ -477,7 +478,9 @@ int KV7_CrsQuadTree(std::uint32_t systemKind, std::uint32_t datumKind) {
 }
 
 int KV7_PointQuadTree(const KV7_COORD& point) {
-  return point.coordinateClass == '2' ? noTree : KV7_CrsQuadTree(point.CSysK, point.DatmK);
+  return point.coordinateClass == surveyjob::storage::classWithoutPlace
+             ? noTree
+             : KV7_CrsQuadTree(point.CSysK, point.DatmK);
 }
 
 void KV7_SetQuadTreeNodeCapacity(std::uint32_t capacity) {

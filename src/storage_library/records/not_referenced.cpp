@@ -9,6 +9,7 @@
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
+#include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
@@ -16,10 +17,6 @@ using EngineStatus = surveyjob::engine::Status;
 namespace {
 
 using enum KV7_RECTYPE;
-
-constexpr std::uint16_t hasCoordinate = 0x8000;
-constexpr std::uint8_t hybrid = 5;
-constexpr int stationingFile = 15;
 
 /// A coordinate of another record, or of the point's own, that belongs to the point.
 bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
@@ -34,9 +31,9 @@ bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
       throw ReadFailure();  // it may belong to the point
     }
     const KV7_PNTCOORD& data = other.as<PointRecord>().data;
-    const bool isDeleted = (data.coord.status & 1) != 0;
+    const bool isLive = (data.coord.status & isDeleted) == 0;
     if ((data.info.InfFlg & hasCoordinate) != 0 && data.coord.APntNum == number &&
-        (mode == DeleteMode::hard || !isDeleted)) {
+        (mode == DeleteMode::hard || isLive)) {
       return true;
     }
   }
@@ -46,7 +43,7 @@ bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
 bool isHybrid(Job& job, std::uint32_t number) {
   StoredRecord record;
   return succeeded(KV7_ReadByKey(job, Transformation, number, record)) &&
-         record.as<TransformationRecord>().data.kind == hybrid;
+         record.as<TransformationRecord>().data.kind == hybridTransformation;
 }
 
 /// Whether the records of this class are searched at all.
