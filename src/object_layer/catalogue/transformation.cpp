@@ -9,19 +9,13 @@ namespace ODM {
 
 TransformationC::TransformationC(const wchar_t* name, double modificationTime, std::uint32_t status,
                                  const TransformationParamC* parameters)
-    : name_(checkedText<MAX_NAME_LENGTH>(name)),
-      modificationTime_(modificationTime),
-      status_(status),
-      parameters_(parameters) {
+    : WithParametersC(name, modificationTime, status, parameters) {
   checkParameters(parameters);
 }
 
 TransformationC::TransformationC(const ObjectIdC& id, const wchar_t* name, double modificationTime,
                                  std::uint32_t status, const TransformationParamC* parameters)
-    : name_(checkedText<MAX_NAME_LENGTH>(name)),
-      modificationTime_(modificationTime),
-      status_(status),
-      parameters_(parameters) {
+    : WithParametersC(name, modificationTime, status, parameters) {
   becomeStored(id);
 }
 
@@ -41,8 +35,7 @@ void TransformationC::checkParameters(const TransformationParamC* parameters) co
 
 void TransformationC::setTransformationParameters(const TransformationParamC* parameters) {
   checkParameters(parameters);
-  mark_modified();
-  parameters_.set(parameters);
+  setParameters(parameters);
 }
 
 const ControlPointPairSetC& TransformationC::getControlPointPairSet() const {
@@ -50,17 +43,9 @@ const ControlPointPairSetC& TransformationC::getControlPointPairSet() const {
 }
 
 void TransformationC::listParts(PartsC& parts) {
-  if (auto* const hybrid = dynamic_cast<Hybrid3dTrfParamC*>(parameters_.get())) {
+  if (auto* const hybrid = dynamic_cast<Hybrid3dTrfParamC*>(getParameters())) {
     parts.add(hybrid->location, hybrid->height);
   }
-}
-
-void TransformationC::completeImage(d_ObjectC& image) const {
-  takeStored(image, &TransformationC::parameters_);
-}
-
-bool TrfStatusFilterC::meets_condition(const TransformationC* transformation) const {
-  return hasAll(requiredObject(transformation).getStatus());
 }
 
 bool TrfKindFilterC::meets_condition(const TransformationC* transformation) const {
