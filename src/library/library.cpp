@@ -4,12 +4,14 @@
 #include <surveyjob/storage.h>
 
 #include "interface/interface.h"
+#include "storage_binding/start.h"
 
 namespace {
 
 struct Start {
   Start() {
     KV7_Init(INIT_MODE::Normal);
+    ODM::startStorageBinding();
     ODM::startInterface();
   }
 };

@@ -73,25 +73,26 @@ TEST_F(TwoDatabases, StoragesAreCalledInOrder) {
   const std::string back2 = emptyBack2 + ", 2 update 34/1";
   const std::string ended = ", 1 abortTransaction, 2 abortTransaction";
   const std::string both = write1 + ", " + write2;
+  const std::string safe = ", 1 checkpointTransaction, 2 checkpointTransaction";
   const struct {
     std::string end, failing;
     std::uint32_t kind, error;
     std::string calls;
   } cases[] = {
-      {"commit", "", 0, 0, both + ", 1 commitTransaction, 2 commitTransaction" + ended},
-      {"checkpoint", "", 0, 0,
-       write1 + ", 1 checkpointTransaction, " + write2 + ", 2 checkpointTransaction"},
+      {"commit", "", 0, 0, both + safe + ", 1 commitTransaction, 2 commitTransaction" + ended},
+      {"checkpoint", "", 0, 0, both + safe},
       {"abort", "", 0, 0, "1 abortTransaction, 2 abortTransaction" + ended},
       // A failure while writing: what was written is taken back, from the last database on.
       {"commit", "2: update", ERR_Cannot_Modify_Object, ERR_Cannot_Modify_Object,
        both + back2 + back1 + ended + ended},
       {"commit", "2: startTransaction", ERR_Transaction_Active, ERR_Transaction_Active,
        write1 + ", 2 startTransaction (false)" + emptyBack2 + back1 + ended + ended},
-      {"checkpoint", "2: update", 0, 1,
-       write1 + ", 1 checkpointTransaction, " + write2 + back2 + back1 + ended + ended},
+      {"checkpoint", "2: update", 0, 1, both + back2 + back1 + ended + ended},
+      {"commit", "2: checkpointTransaction", 10002, 10002,
+       both + safe + back2 + back1 + ended + ended},
       // A failure at the end of one database does not touch the other one.
       {"commit", "1: commitTransaction", ERR_Transaction_Failed, ERR_Storage_Request_Failed,
-       both + ", 1 commitTransaction, 1 abortTransaction, 2 commitTransaction" + ended},
+       both + safe + ", 1 commitTransaction, 1 abortTransaction, 2 commitTransaction" + ended},
       // The abort fails too.
       {"abort", "1: abortTransaction", ERR_Transaction_Failed, ERR_Transaction_Failed,
        "1 abortTransaction, 2 abortTransaction" + ended},

@@ -173,7 +173,7 @@ void d_TransactionC::write(bool isCheckpoint) {
   takeLock();
   try {
     checkWritable();
-    writeBack(isCheckpoint);
+    writeBack();
   } catch (...) {
     const bool aborted = endStorageTransactions(false);
     withdrawNumbers();
@@ -215,28 +215,38 @@ void d_TransactionC::checkWritable() const {
   }
 }
 
-void d_TransactionC::writeBack(bool isCheckpoint) {
+// First every database writes its changes, then each one makes them safe. So a failure on the way
+// finds nothing that could not be taken back, and observers hear only of what is safe.
+void d_TransactionC::writeBack() {
   state_ = State::writing;
-  for (auto place = databases_.begin(); place != databases_.end(); ++place) {
-    UnitOfWorkC* const work = place->second.work.get();
-    StorageI* const storage = work ? openStorage(place->first) : nullptr;
-    if (!storage) {
-      continue;
-    }
-    try {
-      storage->startTransaction(false);
-      storage->prepareWrite();
-      storage->commitUnitOfWork(work, keepOriginals_);
-      writeLateNumbers(*work, *storage);
-      if (isCheckpoint) {
-        storage->checkpointTransaction();
+  const auto inEach = [this](auto&& action, Databases::iterator lastWritten) {
+    for (auto place = databases_.begin(); place != databases_.end(); ++place) {
+      UnitOfWorkC* const work = place->second.work.get();
+      StorageI* const storage = work ? openStorage(place->first) : nullptr;
+      if (!storage) {
+        continue;
       }
-    } catch (...) {
-      if (!takeBack(place)) {
-        raise(ERR_Storage_Request_Failed);
+      try {
+        action(*work, *storage);
+      } catch (...) {
+        if (!takeBack(lastWritten == databases_.end() ? place : lastWritten)) {
+          raise(ERR_Storage_Request_Failed);
+        }
+        throw;
       }
-      throw;
     }
+  };
+  inEach(
+      [this](UnitOfWorkC& work, StorageI& storage) {
+        storage.startTransaction(false);
+        storage.prepareWrite();
+        storage.commitUnitOfWork(&work, keepOriginals_);
+        writeLateNumbers(work, storage);
+      },
+      databases_.end());
+  if (!databases_.empty()) {
+    inEach([](UnitOfWorkC&, StorageI& storage) { storage.checkpointTransaction(); },
+           std::prev(databases_.end()));
   }
 }
 

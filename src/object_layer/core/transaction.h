@@ -97,7 +97,7 @@ private:
   void write(bool isCheckpoint);
   void withdrawNumbers();
   void checkWritable() const;
-  void writeBack(bool isCheckpoint);
+  void writeBack();
   static void writeLateNumbers(UnitOfWorkC& work, StorageI& storage);
   bool takeBack(Databases::iterator last);
   bool endStorageTransactions(bool commits);

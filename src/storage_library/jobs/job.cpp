@@ -346,6 +346,7 @@ Status Job::close(int number) {
   setState(number, FileState::closed);
   lastDelivery_.fill({});
   lastNamed_.fill({});
+  namedNumbers.clear();
   return IDX_Close(file) == engine::Status::ok ? Status::ok : Status::cannotClose;
 }
 

@@ -23,12 +23,15 @@
 #include <bitset>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <new>
 #include <optional>
 #include <span>
 #include <string>
 #include <type_traits>
+#include <unordered_set>
+#include <utility>
 
 #include "platform/shared.h"
 #include "record_engine/commit_file.h"
@@ -108,6 +111,14 @@ public:
   Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[id]; }
   /// How many coordinates the job has, once somebody has asked (see points/point_functions.h).
   std::optional<std::uint32_t> coordinateCount;
+  /// The records whose keys begin like that of a structure.
+  struct Border {
+    const void* structure = nullptr;
+    std::uint8_t length = 0;  // of the beginning, of a key of several fields; 0: the whole key
+  };
+  /// Set for one call: reading in order begins and ends there.
+  const Border* border = nullptr;
+
   /// The direction in which points were read last.
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
 
@@ -117,6 +128,13 @@ public:
     std::uint32_t number = 0;
     std::uint64_t changeMark = 0;
   };
+  /// The numbers that the records of one class name where no index tells it: by that class and the
+  /// one that is named. They hold as long as the mark of the file is the same.
+  struct NamedNumbers {
+    std::uint64_t changeMark = 0;
+    std::unordered_set<std::uint32_t> numbers;
+  };
+  std::map<std::pair<KV7_RECTYPE, KV7_RECTYPE>, NamedNumbers> namedNumbers;
   Named& lastNamed(KV7_RECTYPE id) { return lastNamed_[id]; }
 
   // ---- Files, opened when they are needed and then until the job is closed

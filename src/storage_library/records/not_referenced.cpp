@@ -82,19 +82,27 @@ bool isInIndex(Job& job, const RecordClass& row, const Link& link, std::uint32_t
   return link.to == CodeDescriptor && link.from == CodeInstance ? run.nextOfAny() : run.next();
 }
 
-bool names(const StoredRecord& record, const Link& link, std::uint32_t number) {
+/// 0: the link does not count in this record.
+std::uint32_t namedBy(const StoredRecord& record, const Link& link) {
   const std::byte* structure = record.buffer.bytes + record.row->structureOffset;
   std::uint32_t named = 0;
   std::memcpy(&named, structure + link.offset, link.width);
-  return named == number && (link.selectorValue == 0 ||
-                             std::uint8_t(structure[link.selectorOffset]) == link.selectorValue);
+  const bool counts =
+      link.selectorValue == 0 || std::uint8_t(structure[link.selectorOffset]) == link.selectorValue;
+  return counts ? named : 0;
 }
 
-/// The latest records are the likeliest to name one.
-Status searchFile(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
-                  std::uint32_t number) {
+/// Which numbers the records of a class name in fields without an index. They are read once:
+/// deleting many records in a row does not read the file each time.
+Status readNamed(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
+                 Job::NamedNumbers& named) {
   IDX_FILE& file = job.file(row);
   EngineStatus status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::last);
+  const std::uint64_t mark = IDX_GetChangeMark(file);
+  if (named.changeMark == mark) {
+    return Status::ok;
+  }
+  named = {};
   for (; succeeded(status); status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::previous)) {
     if (!standsOnClass(job, row)) {
       continue;
@@ -106,14 +114,23 @@ Status searchFile(Job& job, const RecordClass& row, const std::vector<const Link
       }
       return links[0]->to == Transformation ? Status::referenceViolated : Status::invalidData;
     }
-    const bool isItself = row.id == links[0]->to && record.number == number;
     for (const Link* link : links) {
-      if (!isItself && names(record, *link, number)) {
-        return Status::referenceViolated;
+      const std::uint32_t number = namedBy(record, *link);
+      if (number != 0 && !(row.id == link->to && record.number == number)) {
+        named.numbers.insert(number);
       }
     }
   }
+  named.changeMark = mark;
   return Status::ok;
+}
+
+Status searchFile(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
+                  std::uint32_t number) {
+  Job::NamedNumbers& named = job.namedNumbers[{row.id, links[0]->to}];
+  const Status status = readNamed(job, row, links, named);
+  return status == Status::ok && named.numbers.count(number) != 0 ? Status::referenceViolated
+                                                                  : status;
 }
 
 /// Searches the records of one class.
