@@ -59,7 +59,7 @@ void AbstractPointsC::writeRest(UnitOfWorkC& unit) {
   while (!new_.empty()) {
     AbstractPointC* const point = new_.front();
     if (named.count(point) == 0) {
-      raise(20026);
+      raise(ERR_Parent_Without_Child);
     }
     new_.remove(point);
     static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint))

@@ -19,7 +19,7 @@ void selectTypes(const ApplTypeFilterC& filter, SelectionC& selection) {
   }
   auto& types = selection.inLibrary<KV7_APPLFILTER>();
   if (count > std::size(types.types)) {
-    raise(20012);
+    raise(ERR_Too_Many_Filter_Values);
   }
   types.typeMode = filter.getExclusionMode() ? 2 : 1;
   types.typeCount = static_cast<std::uint16_t>(count);
@@ -33,7 +33,7 @@ void selectDomains(const ApplDomainFilterC& filter, SelectionC& selection) {
   const std::uint32_t mask = filter.getApplicationDomain();
   const bool excludes = filter.getExclusionMode();
   if ((mask & ~allDomains) != 0) {
-    raise(20006);
+    raise(ERR_Invalid_Enum_Value);
   }
   if (mask == 0 || (mask == allDomains && !excludes)) {
     return;

@@ -21,7 +21,7 @@ struct AttributeDescriptors {
 
   static void write(const Object& attribute, Structure& record) {
     if (attribute.checkConsistency() != 0) {
-      raise(40008);
+      raise(ERR_Inconsistent_Object);
     }
     record.CDeNum = numberOf(attribute.getCodeDescriptor());
     putText(record.ADeName, attribute.getAttrDescrName());

@@ -30,7 +30,7 @@ void selectUses(const CodeDescrIntendedUseFilterC& filter, SelectionC& selection
   const std::uint32_t mask = filter.getIntendedUse();
   const bool excludes = filter.getExclusionMode();
   if ((mask & ~allUses) != 0) {
-    raise(20006);
+    raise(ERR_Invalid_Enum_Value);
   }
   if (mask == 0 || (mask == allUses && !excludes)) {
     return;

@@ -22,7 +22,7 @@ constexpr std::uint32_t longestText = 255;
 void putText(char* field, std::size_t size, const wchar_t* text) {
   const WStringC<longestText> whole(text);
   if (whole.convertToUtf8(field, static_cast<std::uint32_t>(size)) >= size) {
-    raise(20027);
+    raise(ERR_Text_Too_Long);
   }
 }
 
@@ -70,7 +70,7 @@ RectangleC getRectangle(const KV7_RECTANGLE& record) {
 
 void putPart(std::uint16_t& size, void*& part, const OutStreamC& stream) {
   if (stream.position() > longestPart) {
-    raise(20020);
+    raise(ERR_Result_Full);
   }
   if (stream.position() == 0) {
     return;

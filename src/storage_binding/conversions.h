@@ -35,7 +35,7 @@ void putText(char (&field)[size], const wchar_t* text) {
 template <std::size_t size>
 void putBytes(char (&field)[size], const char* text) {
   if (text && std::char_traits<char>::length(text) >= size) {
-    raise(20027);
+    raise(ERR_Text_Too_Long);
   }
   std::char_traits<char>::copy(field, text ? text : "",
                                text ? std::char_traits<char>::length(text) + 1 : 1);
@@ -45,7 +45,7 @@ void putBytes(char (&field)[size], const char* text) {
 template <std::size_t size>
 const char* getBytes(const char (&field)[size]) {
   if (strnlen(field, size) == size) {
-    raise(20027);
+    raise(ERR_Text_Too_Long);
   }
   return field;
 }

@@ -86,7 +86,7 @@ void throwStorageError(std::int32_t status, std::string context, std::uint32_t d
         break;
     }
   }
-  raise(10000);
+  raise(ERR_System_Failure);
 }
 
 }  // namespace ODM

@@ -57,10 +57,10 @@ std::unique_ptr<KV7IteratorImplC> KV7ExtentImplC::createIterator(const AnyFilter
   const KeyOrderT& order = selection->order(sortKind(criterion));
   if (order.key == KV7_KEYTYPE::Spatial) {
     if (!filter || !stored_->allowsSpatialSort(*filter)) {
-      raise(20030);
+      raise(ERR_Wrong_Index);
     }
     if (isDescending(criterion)) {
-      raise(20001);
+      raise(ERR_Not_Implemented);
     }
   }
   auto iterator = std::make_unique<KV7IteratorImplC>(*stored_, opening_.getDatabase(),
@@ -106,11 +106,11 @@ bool KV7ExtentImplC::find(IteratorImplI* iterator, const d_ObjectC* key,
   (void)enlisted();
   auto* const cursor = dynamic_cast<KV7IteratorImplC*>(iterator);
   if (!cursor || !key) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   const KeyOrderT& order = stored_->order(sortKind(criterion));
   if (order.key == KV7_KEYTYPE::Spatial) {
-    raise(20030);
+    raise(ERR_Wrong_Index);
   }
   const auto record = std::make_shared<RecordC>(stored_->record);
   record->setNumber(key->getObjectId().getUniqueId());

@@ -18,7 +18,7 @@ void selectGeometryTypes(const FeatureGeometryTypeFilterC& filter, SelectionC& s
                                     9, 10, 11, 12, 14, 15, 16, 17, 19};  // from the lowest bit on
   const std::uint32_t mask = filter.getGeometryType();
   if (mask >> std::size(types) != 0) {
-    raise(20006);
+    raise(ERR_Invalid_Enum_Value);
   }
   if (mask == 0) {
     return;
@@ -46,7 +46,7 @@ void selectFeatureTypes(const FeatureTypeFilterC& filter, SelectionC& selection)
   }
   auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
   if (count > std::size(features.featureTypes)) {
-    raise(20012);
+    raise(ERR_Too_Many_Filter_Values);
   }
   features.featureTypeMode = filter.getExclusionMode() ? 2 : 1;
   features.featureTypeCount = static_cast<std::uint16_t>(count);
@@ -66,7 +66,7 @@ void selectStatus(const FeatureStatusFilterC& filter, SelectionC& selection) {
 
 void selectRectangle(const FeatureRectangleFilterC& filter, SelectionC& selection) {
   if (filter.checkConsistency() == FeatureRectangleFilterC::CR_No_Position) {
-    raise(20024);
+    raise(ERR_Wrong_Coordinate_System);
   }
   KV7_FILTERRECTANGLE& rectangle = selection.inLibrary<KV7_FEATUREFILTER>().rectangles[0];
   rectangle.isSet = 1;
@@ -93,7 +93,7 @@ struct Features {
 
   static void write(const Object& feature, Structure& record) {
     if (record.SetGeometry(feature.getGeometry().get()) != KV7_OK) {
-      raise(20013);
+      raise(ERR_Invalid_Reference);
     }
     putText(record.FeatId, feature.getFeatureId());
     record.status = feature.getStatus();
@@ -120,9 +120,9 @@ struct Features {
       case KV7_NO_MORE_RECORDS:
         break;
       case KV7_NO_MEMORY:
-        raise(10001);
+        raise(ERR_No_Memory);
       default:
-        raise(20013);
+        raise(ERR_Invalid_Reference);
     }
     return std::make_unique<Object>(
         id, getText<Object::MAX_FEATURE_ID_SIZE>(record.FeatId).wcstr(),

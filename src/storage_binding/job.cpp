@@ -104,11 +104,11 @@ class KV7JobMapperC : public ClassMapperI {
 public:
   explicit KV7JobMapperC(KV7StorageC& storage) : storage_(storage) {}
 
-  void reservePrimaryKeys(std::uint16_t) override { raise(20001); }
-  d_ObjectC::ObjectIdC createObjectId() override { raise(20001); }
+  void reservePrimaryKeys(std::uint16_t) override { raise(ERR_Not_Implemented); }
+  d_ObjectC::ObjectIdC createObjectId() override { raise(ERR_Not_Implemented); }
   void returnObjectId(const d_ObjectC::ObjectIdC&) override {}
-  void insertObject(d_ObjectC*) override { raise(20001); }
-  void deleteObject(const d_ObjectC::ObjectIdC&) override { raise(20001); }
+  void insertObject(d_ObjectC*) override { raise(ERR_Not_Implemented); }
+  void deleteObject(const d_ObjectC::ObjectIdC&) override { raise(ERR_Not_Implemented); }
   void resetWriteFlag() override {}
   ExtentImplI* createExtentImpl() override { return nullptr; }
   DomainClassIDEnumT getClassId() const override { return ClassTraits<JobC>::id; }
@@ -131,7 +131,7 @@ public:
   void updateObject(d_ObjectC* object) override {
     storage_.checkWritable();
     if (!object) {
-      raise(20003);
+      raise(ERR_Null_Pointer);
     }
     checkId(object->getObjectId());
     KV7_PROJECT record = descriptor();  // with what a job does not know
@@ -147,10 +147,10 @@ public:
 private:
   static void checkId(const d_ObjectC::ObjectIdC& id) {
     if (!id.hasClassId(ClassTraits<JobC>::id)) {
-      raise(20005);
+      raise(ERR_Wrong_Type);
     }
     if (id.getUniqueId() == 0) {
-      raise(20014);
+      raise(ERR_Null_Reference);
     }
   }
   KV7_PROJECT descriptor() const {

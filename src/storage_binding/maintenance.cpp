@@ -41,7 +41,7 @@ void copyWide(wchar_t (&field)[N], const char (&text)[size]) {
 
 void KV7StorageC::refuseOpenDatabase(const char* name) const {
   if (KV7StorageRegistryC::instance().isOpen(makeDatabaseKey(name))) {
-    raise(30016);
+    raise(ERR_Database_Locked);
   }
 }
 
@@ -114,21 +114,21 @@ void KV7StorageC::copyCodelist(const char* targetDatabase, const char* targetDir
   checkName(sourceDatabase);
   selectWorkDatabase();
   if (!fits(targetDatabase) || !fits(sourceDatabase)) {
-    raise(30015);
+    raise(ERR_Database_Not_Found);
   }
   const short status =
       KV7_CopyCodelist(targetDatabase, targetDirectory, sourceDatabase, sourceDirectory);
   switch (status) {
     case KV7_ALREADY_OPEN:
-      raise(20040);
+      raise(ERR_Database_Open);
     case KV7_NO_MORE_RECORDS:
-      raise(30001);
+      raise(ERR_No_Data);
     case KV7_FORMAT_VERSION:
-      raise(20044);
+      raise(ERR_Unknown_Data_Format);
     case 3357:
-      raise(30015);
+      raise(ERR_Database_Not_Found);
     case KV7_SEMANTIC_VERSION:
-      raise(30024);
+      raise(ERR_Other_Semantic_Version);
     default:
       checkStatus(status, "KV7_CopyCodelist() failed!\n", 30000);
   }
@@ -149,7 +149,7 @@ std::uint32_t KV7StorageC::getSizeOfOpenDatabase(const char* name) {
   selectWorkDatabase();
   const short handle = KV7StorageRegistryC::instance().handleOf(makeDatabaseKey(name));
   if (handle == -1) {
-    raise(20039);
+    raise(ERR_Database_Closed);
   }
   std::uint32_t size = 0;
   const short status = handle == 0 ? KV7_GetSizeOfTrafoSet(handle, size, 1, 0)
@@ -193,10 +193,10 @@ std::uint32_t KV7StorageC::getSizeOfTransformationSet(const d_Ref_AnyC& transfor
   const short status = KV7_GetSizeOfTrafoSet(handle_, size, transformationSet.is_null(),
                                              numberOf(transformationSet));
   if (status == KV7_NO_MORE_RECORDS) {
-    raise(20013);
+    raise(ERR_Invalid_Reference);
   }
   if (status == KV7_INVALID_DATA) {
-    raise(30000);
+    raise(ERR_Runtime_Error);
   }
   checkStatus(status, "KV7_GetSizeOfTrafoSet()", 30000);
   return size;
@@ -222,7 +222,7 @@ bool KV7StorageC::queryDatabaseFile(const char* name, FileInfoC& info, bool next
       listedFiles_.emplace_back(file.path);
     }
     if (status == KV7_ALREADY_OPEN) {
-      raise(30016);
+      raise(ERR_Database_Locked);
     }
     if (status != KV7_NO_FILE && status != KV7_INVALID_DATA) {
       checkStatus(status, "KV7_GetFirstFileOfProject()", 20046);
@@ -286,11 +286,11 @@ bool KV7StorageC::getFirstDatabaseInfo(DatabaseInfoC* info) {
 bool KV7StorageC::getNextDatabaseInfo(DatabaseInfoC* info) {
   const ObjectLayerLock lock(getStorageMutex());
   if (!isListing_) {
-    raise(20011);
+    raise(ERR_Iterator_Not_Started);
   }
   checkConnected();
   if (!info) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   selectWorkDatabase();
   while (!listedDatabases_.empty()) {
@@ -322,15 +322,15 @@ void KV7StorageC::compactDatabase(const DatabaseInfoC* database, const char* dir
   const ObjectLayerLock lock(getStorageMutex());
   checkConnected();
   if (!database) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   checkName(database->DatabaseName);
   if (access_ != AS_Not_Open) {
-    raise(20040);
+    raise(ERR_Database_Open);
   }
   selectWorkDatabase();
   if (database->Kind != compactedKind) {
-    raise(20042);
+    raise(ERR_Invalid_Database_Name);
   }
   const short status = KV7Compact(KV7_DBTYPE::CodeListByName, database->DatabaseName, directory);
   if (status != KV7_OK) {
@@ -342,12 +342,12 @@ void KV7StorageC::compactGlobalTrafoSet(const char* directory) {
   const ObjectLayerLock lock(getStorageMutex());
   checkConnected();
   if (access_ != AS_Not_Open) {
-    raise(20040);
+    raise(ERR_Database_Open);
   }
   selectWorkDatabase();
   if (KV7Compact(KV7_DBTYPE::SharedCoordinateSystems, getGlobalTrafoSetName(), directory) !=
       KV7_OK) {
-    raise(30020);
+    raise(ERR_Cannot_Create_Database);
   }
 }
 
@@ -356,7 +356,7 @@ void KV7StorageC::setNumRectObjectsPerQuadTreeNode(std::uint32_t count, bool che
   if (check) {
     checkConnected();
     if (access_ != AS_Not_Open) {
-      raise(20040);
+      raise(ERR_Database_Open);
     }
   }
   KV7_SetQuadTreeNodeCapacity(count);

@@ -31,21 +31,21 @@ void KV7ClassMapperC::checkWritable() const {
 void KV7ClassMapperC::checkWritable(const d_ObjectC* object, bool mustBeStored) const {
   checkWritable();
   if (!object) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   if (mustBeStored) {
     checkId(object->getObjectId());
   } else if (!object->getObjectId().hasClassId(stored_.id)) {
-    raise(20005);
+    raise(ERR_Wrong_Type);
   }
 }
 
 void KV7ClassMapperC::checkId(const d_ObjectC::ObjectIdC& id) const {
   if (!id.hasClassId(stored_.id)) {
-    raise(20005);
+    raise(ERR_Wrong_Type);
   }
   if (id.getUniqueId() == 0) {
-    raise(20014);
+    raise(ERR_Null_Reference);
   }
 }
 

@@ -8,10 +8,10 @@ namespace ODM {
 
 void KV7StorageCacheC::put(const d_ObjectC::ObjectIdC& id, RecordPtr record) {
   if (id.getClassId() == 0 || id.getUniqueId() == 0) {
-    raise(20014);
+    raise(ERR_Null_Reference);
   }
   if (!record) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   if (entries_.size() >= capacity) {
     entries_.pop_back();

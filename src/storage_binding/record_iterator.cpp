@@ -71,7 +71,7 @@ KV7RecordIteratorC::KV7RecordIteratorC(const StoredClassT& stored,
 std::uint16_t KV7RecordIteratorC::indexOf(const KeyOrderT& order) const {
   const auto* const key = surveyjob::storage::searchKey(stored_->record.type, order.key);
   if (!key && order.key != KV7_KEYTYPE::Spatial) {
-    raise(20030);
+    raise(ERR_Wrong_Index);
   }
   return key ? key->index : surveyjob::storage::mapIndex;
 }
@@ -92,7 +92,7 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
     return delivered(KV7_OK);
   }
   if (!record_ && (sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous)) {
-    raise(20011);
+    raise(ERR_Iterator_Not_Started);
   }
   const auto next = std::make_shared<RecordC>(stored_->record);
   if (record_) {
@@ -160,7 +160,7 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
   const bool isSame = comparison == CT_Same_Object;
   const KV7_SEQUENCE onwards = isBackwards ? KV7_SEQUENCE::Previous : KV7_SEQUENCE::Next;
   if (isSame && key->number() == 0) {
-    raise(20014);
+    raise(ERR_Null_Reference);
   }
   const FilterScope noFilter(*stored_, handle, nullptr);
   if (noFilter.status() != KV7_OK) {

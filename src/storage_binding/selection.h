@@ -125,7 +125,7 @@ template <class Mask>
 void selectBits(std::uint32_t bits, std::uint32_t allowed, bool mustBeSet, std::uint32_t& mode,
                 Mask& mask) {
   if ((bits & ~allowed) != 0) {
-    raise(20006);
+    raise(ERR_Invalid_Enum_Value);
   }
   if (bits != 0) {
     mode = mustBeSet ? 1 : 2;

@@ -66,7 +66,7 @@ KV7StorageC& KV7StorageC::of(const DatabaseRegistryHandleC& database) {
   d_DatabaseC* const present = database.isOpen() ? database.getDatabase() : nullptr;
   StorageI* const storage = present ? present->getStorage() : nullptr;
   if (!storage) {
-    raise(20039);
+    raise(ERR_Database_Closed);
   }
   return static_cast<KV7StorageC&>(*storage);
 }
@@ -77,10 +77,10 @@ void KV7StorageC::connect(const char* address) {
   const ObjectLayerLock lock(getStorageMutex());
   const std::string path = address ? address : "";
   if (path.size() < 2 || path.size() > longestAddress || path.front() != '/') {
-    raise(20036);
+    raise(ERR_Invalid_Address);
   }
   if (isConnected()) {
-    raise(20035);
+    raise(ERR_Already_Connected);
   }
   char reported[252] = {};
   short status = KV7_SetWorkDB(path.c_str());
@@ -110,7 +110,7 @@ void KV7StorageC::selectWorkDatabase() const {
 
 void KV7StorageC::checkConnected() const {
   if (address_.empty()) {
-    raise(20038);
+    raise(ERR_Not_Connected);
   }
 }
 
@@ -125,7 +125,7 @@ void KV7StorageC::checkName(const char* name) const {
                                 isFileName(text.substr(0, longestFileName)) &&
                                 isFileName('-' + text.substr(longestFileName));
   if (!isName) {
-    raise(20042);
+    raise(ERR_Invalid_Database_Name);
   }
   checkConnected();
 }
@@ -147,17 +147,17 @@ void KV7StorageC::openDatabase(const char* name, AccessStatusEnumT access,
   const ObjectLayerLock lock(getStorageMutex());
   checkName(name);
   if (access_ != AS_Not_Open) {
-    raise(20040);
+    raise(ERR_Database_Open);
   }
   if (access == AS_Not_Open) {
-    raise(20043);
+    raise(ERR_Access_Status_Refused);
   }
   selectWorkDatabase();
   const std::string key = makeDatabaseKey(name);
   KV7StorageRegistryC& registry = KV7StorageRegistryC::instance();
   const Decision decision = registry.decideOpen(key, access);
   if (decision == Decision::refuse) {
-    raise(30016);
+    raise(ERR_Database_Locked);
   }
   KV7_PROJECT project;
   short handle = decision == Decision::share ? registry.handleOf(key) : short{0};
@@ -167,7 +167,7 @@ void KV7StorageC::openDatabase(const char* name, AccessStatusEnumT access,
       status = KV7_Open(project, handle, KV7_OPENMODE::Exclusive);
     }
     if (status == KV7_NOT_FOUND) {
-      raise(30015);
+      raise(ERR_Database_Not_Found);
     }
     checkStatus(status, "KV7_Open( Project )", 30018);
   }
@@ -216,7 +216,7 @@ void KV7StorageC::leaveDatabase() {
 d_ObjectC::ObjectIdC KV7StorageC::lookupRegisteredObject(const char* name) {
   const ObjectLayerLock lock(getStorageMutex());
   if (!name || *name == 0) {
-    raise(20028);
+    raise(ERR_Invalid_Object_Name);
   }
   checkOpen();
   return std::strcmp(name, "JOB") == 0
@@ -233,7 +233,7 @@ short KV7StorageC::getDbHandle() const {
 
 void KV7StorageC::checkOpen() const {
   if (access_ == AS_Not_Open) {
-    raise(20039);
+    raise(ERR_Database_Closed);
   }
 }
 
@@ -242,29 +242,29 @@ void KV7StorageC::checkOpen() const {
 void KV7StorageC::setSpecificParameter(const char* name, const wchar_t* value) {
   const ObjectLayerLock lock(getStorageMutex());
   if (!name || *name == 0) {
-    raise(20016);
+    raise(ERR_Empty_Key);
   }
   if (std::strcmp(name, securityParameter) != 0) {
-    raise(20007);
+    raise(ERR_Invalid_String_Value);
   }
   checkOpen();
   std::int32_t level = 0;
   for (const wchar_t* known : securityLevels) {
     if (value && std::wcscmp(known, value) == 0) {
       if (KV7_SetSecurityLevel(getDbHandle(), KV7_SECLEVEL{level}) != KV7_OK) {
-        raise(30008);
+        raise(ERR_Cannot_Set_Caching);
       }
       return;
     }
     ++level;
   }
-  raise(20007);
+  raise(ERR_Invalid_String_Value);
 }
 
 const wchar_t* KV7StorageC::getSpecificParameter(const char* name) {
   const ObjectLayerLock lock(getStorageMutex());
   if (!name || *name == 0) {
-    raise(20016);
+    raise(ERR_Empty_Key);
   }
   if (std::strcmp(name, securityParameter) != 0) {
     return nullptr;

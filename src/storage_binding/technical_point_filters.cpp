@@ -57,7 +57,7 @@ void selectIdRange(const TechPointIdRangeFilterC& filter, SelectionC& selection)
 std::uint32_t checkedStatus(std::uint32_t mask) {
   constexpr std::uint32_t known = 0x23F;
   if ((mask & ~known) != 0) {
-    raise(20006);
+    raise(ERR_Invalid_Enum_Value);
   }
   return mask;
 }
@@ -80,7 +80,7 @@ void selectClasses(const TechPointCoordinateClassFilterC& filter, SelectionC& se
     return;
   }
   if ((mask & ~TechPointCoordinateClassFilterC::all) != 0) {
-    raise(20006);
+    raise(ERR_Invalid_Enum_Value);
   }
   KV7_PNTFILTER& points = libraryFilter(selection);
   points.classMode = listedOnly;
@@ -145,12 +145,12 @@ void selectCodes(const TechPointCodeDescriptorFilterC& filter, SelectionC& selec
 
 void selectRectangles(const TechPointRectangleFilterC& filter, SelectionC& selection) {
   if (filter.checkConsistency() == TechPointRectangleFilterC::CR_Unsuitable_System) {
-    raise(20024);
+    raise(ERR_Wrong_Coordinate_System);
   }
   KV7_PNTFILTER& points = libraryFilter(selection);
   const std::uint32_t appended = filter.getNumOfRectangles();
   if (appended > std::size(points.rectangles)) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   for (std::uint32_t i = 0; i < std::max(appended, 1U); ++i) {
     RectangleC rectangle = filter.getRectangle();
@@ -164,7 +164,7 @@ void selectRectangles(const TechPointRectangleFilterC& filter, SelectionC& selec
 
 void sortByDistance(const TechPointDistanceSortFilterC& filter, SelectionC& selection) {
   if (filter.checkConsistency() == TechPointRectangleFilterC::CR_Unsuitable_System) {
-    raise(20024);
+    raise(ERR_Wrong_Coordinate_System);
   }
   KV7_DISTANCESORT& sort = libraryFilter(selection).distanceSort;
   putSystem(sort, filter.getCRS());
@@ -179,7 +179,7 @@ void selectInstruments(const TechPointInstrumentGroupFilterC& filter, SelectionC
   }
   KV7_PNTFILTER& points = libraryFilter(selection);
   if (count > std::size(points.instrumentGroups)) {
-    raise(20012);
+    raise(ERR_Too_Many_Filter_Values);
   }
   points.instrumentGroupMode = filter.getExclusionMode() ? allButListed : listedOnly;
   points.instrumentGroupCount = static_cast<std::uint16_t>(count);

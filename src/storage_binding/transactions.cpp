@@ -17,7 +17,7 @@ void KV7StorageC::startTransaction(bool allowDirtyReadOnly) {
   const std::uint32_t task = getCurrentTaskId();
   if (!allowDirtyReadOnly && isInTransaction()) {
     if (ownerTask_ != task) {
-      raise(20048);
+      raise(ERR_Transaction_Active);
     }
     return;
   }
@@ -29,7 +29,7 @@ void KV7StorageC::startTransaction(bool allowDirtyReadOnly) {
   ownerTask_ = task;
   reservedKeys_.clear();
   if (KV7_OnStartTransaction(getDbHandle(), ownerTask_) != KV7_OK) {
-    raise(20050);
+    raise(ERR_Transaction_Failed);
   }
 }
 
@@ -37,7 +37,7 @@ void KV7StorageC::checkpointTransaction() {
   const ObjectLayerLock lock(getStorageMutex());
   checkOpen();
   if (!isInTransaction()) {
-    raise(20047);
+    raise(ERR_No_Transaction);
   }
   cache_.clear();
   const short handle = getDbHandle();
@@ -46,14 +46,14 @@ void KV7StorageC::checkpointTransaction() {
   }
   abstractPoints_.keep();
   if (KV7_OnCheckPointTransaction(handle, ownerTask_) != KV7_OK) {
-    raise(20050);
+    raise(ERR_Transaction_Failed);
   }
 }
 
 void KV7StorageC::commitTransaction() {
   checkpointTransaction();
   if (KV7_OnCommitTransaction(getDbHandle(), ownerTask_) != KV7_OK) {
-    raise(20050);
+    raise(ERR_Transaction_Failed);
   }
   dropFrame();
   transactionLock_.reset();
@@ -64,7 +64,7 @@ void KV7StorageC::abortTransaction() {
   cache_.clear();
   dropFrame();
   if (isInTransaction() && KV7_OnAbortTransaction(getDbHandle(), ownerTask_) != KV7_OK) {
-    raise(20050);
+    raise(ERR_Transaction_Failed);
   }
   transactionLock_.reset();
 }
@@ -90,17 +90,17 @@ bool KV7StorageC::suppressCommitFlag() {
 void KV7StorageC::checkWritable() const {
   checkOpen();
   if (access_ == AS_Read_Only) {
-    raise(20041);
+    raise(ERR_Database_Read_Only);
   }
   if (!transactionLock_) {
-    raise(20047);
+    raise(ERR_No_Transaction);
   }
 }
 
 std::uint32_t KV7StorageC::getNextPrimaryKey(DomainClassIDEnumT classId) const {
   const StoredClassT* const stored = storedClass(classId);
   if (!stored || !stored->record.reserveNumber) {
-    raise(10003);
+    raise(ERR_Unknown_Class);
   }
   RecordC record(stored->record);
   checkStatus(stored->record.reserveNumber(getDbHandle(), record.data()), "KV7_GetPrimaryKey()",
@@ -144,7 +144,7 @@ ClassMapperI* KV7StorageC::getClassMapper(DomainClassIDEnumT classId) {
   if (!mapper) {
     const StoredClassT* const stored = storedClass(classId);
     if (!stored) {
-      raise(10003);
+      raise(ERR_Unknown_Class);
     }
     mapper = stored->makeMapper ? stored->makeMapper(*this, *stored)
                                 : std::make_unique<KV7ClassMapperC>(*this, *stored);

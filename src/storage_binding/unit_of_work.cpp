@@ -15,10 +15,10 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   const ObjectLayerLock lock(getStorageMutex());
   checkOpen();
   if (!isInTransaction()) {
-    raise(20047);
+    raise(ERR_No_Transaction);
   }
   if (!unit) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   if (!frame_ || !frame_->isOpen()) {
     frame_ = CommitFrameC::of(getDbHandle());
@@ -99,13 +99,13 @@ void KV7StorageC::flushUnitOfWork(UnitOfWorkC* unit, bool) {
   const ObjectLayerLock lock(getStorageMutex());
   checkOpen();
   if (!isInTransaction()) {
-    raise(20047);
+    raise(ERR_No_Transaction);
   }
   if (!unit) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   if (frame_ && frame_->isKept()) {
-    raise(10005);  // it is safe already; another database has failed since
+    raise(ERR_Storage_Request_Failed);  // it is safe already; another database has failed since
   }
   dropFrame();
 }
