@@ -3,6 +3,7 @@
 // itself.
 #include <surveyjob/storage.h>
 
+#include "interface/interface.h"
 #include "storage_binding/start.h"
 
 namespace {
@@ -11,6 +12,7 @@ struct Start {
   Start() {
     KV7_Init(INIT_MODE::Normal);
     ODM::startStorageBinding();
+    ODM::startInterface();
   }
 };
 const Start start;

@@ -1,5 +1,6 @@
 #include "storage_binding/conversions.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
@@ -29,6 +30,42 @@ std::uint32_t numberOf(const d_Ref_AnyC& reference) {
   // Its object may have been stored since the reference was made; a copy knows.
   return reference.hasUniqueId() ? reference.getObjectId().getUniqueId()
                                  : d_Ref_AnyC(reference).getObjectId().getUniqueId();
+}
+
+KV7_QUALITY toRecord(const CoordinateQualityC& quality) {
+  const QMatrixC& q = quality.cofactors;
+  return {quality.flags, quality.standardDeviation, {q.q11, q.q12, q.q13, q.q22, q.q23, q.q33}};
+}
+
+CoordinateQualityC toQuality(const KV7_QUALITY& record) {
+  const float* const q = record.cofactors;
+  return {record.scale, {q[0], q[1], q[2], q[3], q[4], q[5]}, record.flags};
+}
+
+KV7_DISPLAYATTRIBUTES toRecord(const DisplayAttributesC& attributes) {
+  KV7_DISPLAYATTRIBUTES record;
+  record.first = attributes.colour;
+  std::ranges::copy(attributes.values, record.middle);
+  record.last = attributes.last;
+  return record;
+}
+
+DisplayAttributesC toAttributes(const KV7_DISPLAYATTRIBUTES& record) {
+  DisplayAttributesC attributes;
+  attributes.colour = record.first;
+  std::ranges::copy(record.middle, attributes.values);
+  attributes.last = record.last;
+  return attributes;
+}
+
+void putRectangle(KV7_RECTANGLE& record, const RectangleC& rectangle) {
+  putSystem(record, rectangle.system);
+  putPoint(record.first, rectangle.minimum);
+  putPoint(record.second, rectangle.maximum);
+}
+
+RectangleC getRectangle(const KV7_RECTANGLE& record) {
+  return {getSystem(record), getPoint(record.first), getPoint(record.second)};
 }
 
 void putPart(std::uint16_t& size, void*& part, const OutStreamC& stream) {
@@ -82,6 +119,14 @@ VariantC getValue(const d_ObjectC::ObjectIdC& id, std::uint16_t size, const void
     }
   }
   return value;
+}
+
+std::string flagLetters(std::uint32_t bits, const char* letters) {
+  std::string text;
+  for (; *letters; ++letters, bits >>= 1) {
+    text += (bits & 1) != 0 ? *letters : '.';
+  }
+  return text;
 }
 
 std::string format(const char* format, ...) {

@@ -7,6 +7,7 @@
 //                                                              record.result)
 #pragma once
 
+#include <surveyjob/records.h>
 #include <surveyjob/values.h>
 
 #include <cstddef>
@@ -40,6 +41,15 @@ void putBytes(char (&field)[size], const char* text) {
                                text ? std::char_traits<char>::length(text) + 1 : 1);
 }
 
+/// The field's own; 20027 for one without an end.
+template <std::size_t size>
+const char* getBytes(const char (&field)[size]) {
+  if (strnlen(field, size) == size) {
+    raise(20027);
+  }
+  return field;
+}
+
 /// 20027 for a stored text of more than N units, 30009 for one that is not UTF-8.
 template <std::uint32_t N, std::size_t size>
 WStringC<N> getText(const char (&field)[size]) {
@@ -63,6 +73,37 @@ d_RefC<T> referenceTo(const d_ObjectC::ObjectIdC& id, std::uint32_t number) {
                            d_ObjectC::ObjectIdC(id.getDatabase(), ClassTraits<T>::id, number)));
 }
 
+// ---- Places
+
+/// Into any structure that has the three kinds of a system.
+template <class Structure>
+void putSystem(Structure& record, const CoordinateReferenceSystemC& system) {
+  record.DatmK = static_cast<std::uint8_t>(system.datumKind);
+  record.CSysK = static_cast<std::uint8_t>(system.systemKind);
+  record.HghtK = static_cast<std::uint8_t>(system.heightKind);
+}
+template <class Structure>
+CoordinateReferenceSystemC getSystem(const Structure& record) {
+  return {record.CSysK, record.DatmK, record.HghtK};
+}
+/// The same for the ordinates.
+template <class Structure>
+void putPoint(Structure& record, const CoordinatePointC& point) {
+  record.X = point.x;
+  record.Y = point.y;
+  record.Z = point.z;
+}
+template <class Structure>
+CoordinatePointC getPoint(const Structure& record) {
+  return {record.X, record.Y, record.Z};
+}
+KV7_QUALITY toRecord(const CoordinateQualityC& quality);
+CoordinateQualityC toQuality(const KV7_QUALITY& record);
+KV7_DISPLAYATTRIBUTES toRecord(const DisplayAttributesC& attributes);
+DisplayAttributesC toAttributes(const KV7_DISPLAYATTRIBUTES& record);
+void putRectangle(KV7_RECTANGLE& record, const RectangleC& rectangle);
+RectangleC getRectangle(const KV7_RECTANGLE& record);
+
 // ---- Parts. A record has a size and a pointer for each; it frees them itself.
 
 /// 20020 for more than 65,535 bytes.
@@ -80,5 +121,8 @@ VariantC getValue(const d_ObjectC::ObjectIdC& id, std::uint16_t size, const void
 
 /// As printf, into a text of any length.
 [[gnu::format(printf, 1, 2)]] std::string format(const char* format, ...);
+
+/// A letter for each bit that is set, the lowest one first; a dot for the others.
+std::string flagLetters(std::uint32_t bits, const char* letters);
 
 }  // namespace ODM

@@ -51,7 +51,8 @@ std::uint32_t KV7ExtentImplC::cardinality() {
 std::unique_ptr<KV7IteratorImplC> KV7ExtentImplC::createIterator(const AnyFilterC* filter,
                                                                  const AnySortCriterionC* criterion,
                                                                  DbAbortTesterI* tester) const {
-  const auto selection = std::make_shared<const SelectionC>(*stored_, filter);
+  const auto selection =
+      std::make_shared<const SelectionC>(*stored_, opening_.getDatabase(), filter);
   const KeyOrderT& order = selection->order(sortKind(criterion));
   if (order.key == KV7_KEYTYPE::Spatial && isDescending(criterion)) {
     raise(20001);

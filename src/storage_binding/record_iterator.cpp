@@ -6,6 +6,7 @@
 #include "storage_library/records/record_rules.h"
 #include "storage_library/records/search_keys.h"
 #include "storage_library/records/spatial_searches.h"
+#include "storage_library/schema/record_values.h"
 
 namespace ODM {
 

@@ -4,8 +4,9 @@
 
 namespace ODM {
 
-SelectionC::SelectionC(const StoredClassT& stored, const AnyFilterC* filter)
-    : stored_(stored), sample_(std::make_unique<RecordC>(stored.record)) {
+SelectionC::SelectionC(const StoredClassT& stored, const DatabaseRegistryHandleC& database,
+                       const AnyFilterC* filter)
+    : stored_(stored), database_(database), sample_(std::make_unique<RecordC>(stored.record)) {
   if (filter && stored.select) {
     take(*filter);
   }

@@ -25,6 +25,8 @@
 #include <vector>
 
 #include "object_layer/core/filter.h"
+#include "object_layer/core/raise.h"
+#include "storage_binding/conversions.h"
 #include "storage_binding/stored_class.h"
 
 namespace ODM {
@@ -32,7 +34,8 @@ namespace ODM {
 class SelectionC {
 public:
   /// Everything, if the filter is null.
-  SelectionC(const StoredClassT& stored, const AnyFilterC* filter);
+  SelectionC(const StoredClassT& stored, const DatabaseRegistryHandleC& database,
+             const AnyFilterC* filter);
 
   // ---- For the classes
 
@@ -63,6 +66,24 @@ public:
     equal<field>(value);
     hasParent_ = true;
   }
+  /// Only records that name the object; all, as long as it is null or not stored.
+  template <auto field>
+  void equalIfStored(const d_Ref_AnyC& object) {
+    if (const std::uint32_t number = numberOf(object); number != 0) {
+      equal<field>(number);
+    }
+  }
+  /// Only what names this object as its parent: nothing does when it is not stored, or in another
+  /// database.
+  template <auto field>
+  void childrenOf(const d_Ref_AnyC& object) {
+    const d_ObjectC::ObjectIdC id = d_Ref_AnyC(object).getObjectId();
+    if (id.isStored() && id.getDatabase() == database_) {
+      parent<field>(id.getUniqueId());
+    } else {
+      nothing();
+    }
+  }
   /// No record at all.
   void nothing() { isEmpty_ = true; }
 
@@ -83,6 +104,7 @@ private:
   void take(const AnyFilterC& filter);
 
   const StoredClassT& stored_;
+  DatabaseRegistryHandleC database_;
   std::shared_ptr<void> libraryFilter_;
   std::vector<std::shared_ptr<void>> arrays_;
   std::unique_ptr<RecordC> sample_;
@@ -91,5 +113,29 @@ private:
   bool hasParent_ = false;
   bool isEmpty_ = false;
 };
+
+/// What the library's filters say of status bits: all of the one mask must be set, none of the
+/// other one. 20006 for bits that the class does not have.
+template <class Mask>
+void selectBits(std::uint32_t bits, std::uint32_t allowed, bool mustBeSet, std::uint32_t& mode,
+                Mask& mask) {
+  if ((bits & ~allowed) != 0) {
+    raise(20006);
+  }
+  if (bits != 0) {
+    mode = mustBeSet ? 1 : 2;
+    mask = static_cast<Mask>(bits);
+  }
+}
+
+/// The numbers of all that a filter lists.
+template <class Filter, class ReferenceAt>
+std::vector<std::uint32_t> numbersOf(const Filter& filter, ReferenceAt referenceAt) {
+  std::vector<std::uint32_t> numbers;
+  for (std::uint32_t i = 0; i < filter.getCount(); ++i) {
+    numbers.push_back(numberOf(std::invoke(referenceAt, filter, i)));
+  }
+  return numbers;
+}
 
 }  // namespace ODM

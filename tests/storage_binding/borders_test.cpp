@@ -73,7 +73,7 @@ TEST_F(BordersTest, ChangeNoAnswer) {
     all.push_back(code);
   }
   for (const std::uint32_t application : applications) {
-    SelectionC selection(codes, nullptr);
+    SelectionC selection(codes, {}, nullptr);
     selection.parent<&KV7_FREECODE::AplNum>(application);
     const auto shared = std::make_shared<const SelectionC>(std::move(selection));
     EXPECT_EQ(&shared->order(0), &codes.orders[2]);

@@ -75,12 +75,12 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
   using surveyjob::engine::Status;
   IDX_FILE source;
   IDX_FILE destination;
-  const auto keys = keysOfFile(file);
+  const RecordFile& format = *recordFile(file);
   const bool isThere = surveyjob::platform::fileExists(from);
-  if (isThere && IDX_Open(source, from, 'E', 2, keys) != Status::ok) {
+  if (isThere && IDX_Open(source, from, 'E', 2, format.keys) != Status::ok) {
     return surveyjob::storage::Status::notInitialised;
   }
-  if (IDX_Create(destination, to, 'E', 1, keys, indexTrees(file)) != Status::ok) {
+  if (IDX_Create(destination, to, 'E', 1, format.keys, format.trees) != Status::ok) {
     return surveyjob::storage::Status::cannotWriteFile;
   }
   const bool isCopied = !isThere || IDX_CopyFile(source, destination) == Status::ok;

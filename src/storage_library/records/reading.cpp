@@ -5,13 +5,12 @@
 #include "storage_library/records/iteration.h"
 #include "storage_library/records/key_run.h"
 #include "storage_library/records/record_functions.h"
+#include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
 
 namespace {
-
-constexpr int nameIndex = 1;
 
 /// The name index of a code list is ordered by classes: its keys begin with their record-type code.
 bool isOrderedByClass(const RecordClass& row, int index) {
