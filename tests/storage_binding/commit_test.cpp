@@ -96,8 +96,8 @@ TEST_F(CommitTest, LeavesWhatTheModelSays) {
       outcome = run(steps, *jobs, model, false);
     }
     failures += outcome.error != 0;
-    if (outcome.error != 0 && fate != 0) {
-      // The jobs may have to be opened again to tell what is in them.
+    if (fate >= 5) {
+      // After a failure the jobs may have to be opened again to tell what is in them.
       jobs.reset();
       jobs = std::make_unique<TwoJobs>(directory);
     }
@@ -107,10 +107,6 @@ TEST_F(CommitTest, LeavesWhatTheModelSays) {
       ASSERT_TRUE(isTried || now[i] == outcome.kept[i]) << outcome.error << " in " << names[i];
     }
     model = now;
-    if (fate == 7) {
-      jobs.reset();
-      jobs = std::make_unique<TwoJobs>(directory);
-    }
   }
   EXPECT_GT(failures, 20u);
 }

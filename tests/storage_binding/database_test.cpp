@@ -1,5 +1,4 @@
 // Connecting to a directory, opening and closing databases there.
-#include <surveyjob/database.h>
 #include <surveyjob/errors.h>
 #include <surveyjob/storage.h>
 
@@ -104,7 +103,12 @@ TEST_F(DatabasesTest, HaveASecurityLevel) {
   const OpenJob second(directory, "JOB");
   EXPECT_EQ(level(job->database), L"MEDIUM");
 
+  // That of the coordinate systems that all jobs share, once there are any.
   OpenJob shared(directory, job->connection.getGlobalTrafoSetName());
+  EXPECT_EQ(shared.database.getSize(), 0u);
+  shared.database.close();
+  ASSERT_EQ(KV7_Create(short{0}), KV7_OK);
+  shared.database.open(job->connection.getGlobalTrafoSetName(), AS_Read_Write);
   EXPECT_EQ(level(shared.database), L"MEDIUM");
   shared.database.flushOutWriteBuffersToFiles();
   EXPECT_GT(shared.database.getSize(), 0u);
@@ -121,9 +125,9 @@ TEST_F(DatabasesTest, KnowTheirJob) {
 
 TEST_F(DatabasesTest, CanBeUsedAgainAfterACleanUp) {
   newJob();
-  OOMosdaC::cleanUp();
+  StorageFactoryRegistryC::cleanUp();
   ConnectionC connection;
   EXPECT_FALSE(connection.selectStorageType(nullptr));
-  OOMosdaC::init();
+  startStorage();
   EXPECT_EQ(errorOfOpening("JOB"), 0u);
 }

@@ -2,6 +2,8 @@
 #include <surveyjob/errors.h>
 #include <surveyjob/storage.h>
 
+#include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <filesystem>
 #include <set>

@@ -116,7 +116,7 @@ Contents contentsOf(d_DatabaseC& database) {
     d_IteratorC<ApplicationC> iterator;
     d_ExtentC<ApplicationC>(&database).setup_iterator(nullptr, iterator);
     for (d_RefC<ApplicationC> each; iterator.next(each);) {
-      contents[each->getApplId()] = {each->getApplType(), lengthOf(*each)};
+      contents[each->getApplId()] = {each->getApplType(), lengthOf(*each.ptr())};
     }
   });
   return contents;
