@@ -32,6 +32,8 @@ public:
 protected:
   /// 20039, 20041, 20047: the storage can't be written now.
   void checkWritable() const;
+  /// 20005, 20014: not the id of a stored object of the class.
+  void checkId(const d_ObjectC::ObjectIdC& id) const;
   /// And 20003, 20005, 20014: not an object of the class, or, if it must be one, no stored one.
   void checkWritable(const d_ObjectC* object, bool mustBeStored) const;
   /// The record of an object, with its parts.
@@ -44,7 +46,6 @@ protected:
 
 private:
   std::unique_ptr<RecordC> findRecord(std::uint32_t number) const;
-  void checkId(const d_ObjectC::ObjectIdC& id) const;
 };
 
 }  // namespace ODM
