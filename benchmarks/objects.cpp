@@ -59,9 +59,9 @@ void inTransaction(Action action) {
 // ---- Applications
 
 void addApplication(d_DatabaseC& database, int i) {
-  auto* const application = createObject<ApplicationC>(
-      &database, L"Survey", static_cast<std::uint32_t>(i % 4),
-      static_cast<std::uint32_t>(15'000 + i % 100));
+  auto* const application =
+      createObject<ApplicationC>(&database, L"Survey", static_cast<std::uint32_t>(i % 4),
+                                 static_cast<std::uint32_t>(15'000 + i % 100));
   application->setCreationTime(60'000 + i / 10'000.0);
   application->setModificationTime(60'000 + i / 10'000.0);
 }
@@ -76,8 +76,9 @@ public:
         " created REAL, modified REAL, settings BLOB, result BLOB);"
         "CREATE INDEX by_type ON applications (type);"
         "CREATE INDEX by_time ON applications (created)");
-    add_.emplace(database_,
-                 "INSERT INTO applications VALUES (NULL, 0, 0, ?, 0, ?, ?, 0, 0, ?, ?, NULL, NULL)");
+    add_.emplace(
+        database_,
+        "INSERT INTO applications VALUES (NULL, 0, 0, ?, 0, ?, ?, 0, 0, ?, ?, NULL, NULL)");
     walk_.emplace(database_, "SELECT * FROM applications ORDER BY id");
     find_.emplace(database_, "SELECT * FROM applications WHERE created = ?");
   }
@@ -177,8 +178,7 @@ void applications() {
   Job job("DURABLE", L"MEDIUM");
   ApplicationTable peer("durable.sqlite", Syncing::eachCommit);
   const Pair adding = nanosecondsSideBySide(
-      durable, 100,
-      [&](int i) { inTransaction([&] { addApplication(job.database, i); }); },
+      durable, 100, [&](int i) { inTransaction([&] { addApplication(job.database, i); }); },
       [&](int i) {
         peer.begin();
         peer.add(i);
