@@ -61,6 +61,7 @@ struct Applications {
   static constexpr KeyOrderT orders[] = {byNumber(KV7_KEYTYPE::ApplicationNumber),
                                          orderBy<&Structure::Type>(KV7_KEYTYPE::ApplicationType),
                                          orderBy<&Structure::CTime>(KV7_KEYTYPE::ApplicationTime)};
+  static constexpr LaterReferenceT later = laterReference<ZNTInstrumentSetupC, &Structure::Set>;
   static constexpr DumpT dump = {
       ">>>>>> STORED APPLICATIONS >>>>>\n\n",
       "AplNum |  ApplID  | Inf | Set | DomK | Type | InfFlg | LObjStat | CTime    | MTime \n", 87};

@@ -154,6 +154,9 @@ std::uint32_t KV7StorageC::getSizeOfOpenDatabase(const char* name) {
   std::uint32_t size = 0;
   const short status = handle == 0 ? KV7_GetSizeOfTrafoSet(handle, size, 1, 0)
                                    : KV7_GetSizeOfOpenProject(handle, size, 0);
+  if (handle == 0 && status == KV7_NO_FILE) {  // nobody has stored a coordinate system there
+    return 0;
+  }
   checkStatus(status, "KV7_GetSizeOfOpenProject()", 20045);
   return size;
 }

@@ -108,21 +108,36 @@ void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
               40003);
 }
 
-RecordPtr KV7ClassMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
-  if (RecordPtr cached = storage_.getCache().get(id)) {
-    return cached;
+void KV7ClassMapperC::releaseLaterReference(const d_ObjectC::ObjectIdC& id,
+                                            const OrderedSetC<d_ObjectC::ObjectIdC>& deleted) {
+  const std::unique_ptr<RecordC> record = findRecord(id.getUniqueId());
+  std::uint32_t& number = stored_.laterReference->of(record->data());
+  if (deleted.contains({id.getDatabase(), stored_.laterReference->classId, number})) {
+    number = 0;
+    checkWrite(stored_.record.update(storage_.getDbHandle(), record->data()), "KV7_Update()",
+               40002);
   }
+}
+
+std::unique_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const {
   const short handle = storage_.getDbHandle();
   if (stored_.switchFilterOff) {  // another program may have set one
     (void)stored_.switchFilterOff(handle);
   }
-  const auto record = std::make_shared<RecordC>(stored_.record);
-  record->setNumber(id.getUniqueId());
+  auto record = std::make_unique<RecordC>(stored_.record);
+  record->setNumber(number);
   KV7_ITERATORSTATE state;
   checkStatus(stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
                                   KV7_COMPTYPE::Equal, 0),
               "KV7_Find()", 30002);
   return record;
+}
+
+RecordPtr KV7ClassMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
+  if (RecordPtr cached = storage_.getCache().get(id)) {
+    return cached;
+  }
+  return findRecord(id.getUniqueId());
 }
 
 d_ObjectC* KV7ClassMapperC::readObject(const d_ObjectC::ObjectIdC& id) {

@@ -2,6 +2,7 @@
 // does in a mapper of its own, which derives from this one (StoredClassT::makeMapper).
 #pragma once
 
+#include "object_layer/core/ordered_set.h"
 #include "object_layer/core/storage.h"
 #include "storage_binding/stored_class.h"
 
@@ -24,6 +25,10 @@ public:
   DomainClassIDEnumT getClassId() const override { return stored_.id; }
   void printDBG(std::ostream& stream) override;
 
+  /// Before an object is deleted: its record no longer names what is deleted before it.
+  void releaseLaterReference(const d_ObjectC::ObjectIdC& id,
+                             const OrderedSetC<d_ObjectC::ObjectIdC>& deleted);
+
 protected:
   /// 20039, 20041, 20047: the storage can't be written now.
   void checkWritable() const;
@@ -38,6 +43,9 @@ protected:
 
   KV7StorageC& storage_;
   const StoredClassT& stored_;
+
+private:
+  std::unique_ptr<RecordC> findRecord(std::uint32_t number) const;
 };
 
 }  // namespace ODM

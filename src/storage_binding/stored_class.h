@@ -122,6 +122,16 @@ struct DumpT {
   std::uint8_t dashes = 0;  // in the lines above and below the records
 };
 
+/// A reference to an object that is written later, and so deleted earlier.
+struct LaterReferenceT {
+  DomainClassIDEnumT classId;
+  std::uint32_t& (*of)(void* record);
+};
+template <class T, auto field>
+inline constexpr LaterReferenceT laterReference = {
+    ClassTraits<T>::id,
+    [](void* record) -> std::uint32_t& { return FieldAccess<field>::of(record); }};
+
 struct StoredClassT {
   DomainClassIDEnumT id;
   std::string_view name;  // without its last C, as in the texts of errors
@@ -145,6 +155,7 @@ struct StoredClassT {
   std::string (*describe)(const void* record);
   void (*beforeWrite)(KV7StorageC& storage, d_ObjectC& object);
   bool (*isWrittenLast)(const d_ObjectC& object);
+  const LaterReferenceT* laterReference;  // null for none
   /// A refused add raises a ConstraintErrorC, whatever its number.
   bool refusesAsConstraint;
   /// Null for KV7ClassMapperC itself.
@@ -244,6 +255,9 @@ constexpr StoredClassT storedClass() {
     stored.beforeWrite = [](KV7StorageC& storage, d_ObjectC& object) {
       Class::beforeWrite(storage, static_cast<Object&>(object));
     };
+  }
+  if constexpr (requires { Class::later; }) {
+    stored.laterReference = &Class::later;
   }
   if constexpr (requires { &Class::isWrittenLast; }) {
     stored.isWrittenLast = [](const d_ObjectC& object) {

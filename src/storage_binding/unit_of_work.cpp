@@ -2,10 +2,11 @@
 // in the frame of its job, which decides at the end.
 #include "object_layer/core/unit_of_work.h"
 
-#include <algorithm>
+#include <set>
 
 #include "object_layer/core/raise.h"
 #include "storage_binding/commit_frame.h"
+#include "storage_binding/mapper.h"
 #include "storage_binding/storage.h"
 #include "storage_binding/stored_class.h"
 
@@ -87,8 +88,19 @@ void KV7StorageC::writeLastObjects(UnitOfWorkC& unit) {
   }
 }
 
-// What refers to others goes before them.
+// What refers to others goes before them. Where it can't, it forgets them first.
 void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit) {
+  std::set<DomainClassIDEnumT> classes;
+  for (const d_ObjectC::ObjectIdC& id : unit.deleted()) {
+    classes.insert(id.getClassId());
+  }
+  for (const d_ObjectC::ObjectIdC& id : unit.deleted()) {
+    const StoredClassT* const stored = storedClass(id.getClassId());
+    if (stored && stored->laterReference && classes.count(stored->laterReference->classId) != 0) {
+      static_cast<KV7ClassMapperC*>(getClassMapper(id.getClassId()))
+          ->releaseLaterReference(id, unit.deleted());
+    }
+  }
   for (auto id = unit.deleted().rbegin(); id != unit.deleted().rend(); ++id) {
     getClassMapper(id->getClassId())->deleteObject(*id);
   }

@@ -3,11 +3,19 @@
 
 #include <surveyjob/errors.h>
 
+#include <algorithm>
+#include <cstring>
 #include <sstream>
 
 #include "object_layer/core/extent.h"
 #include "object_layer/core/variant.h"
+#include "object_layer/error_of.h"
+#include "object_layer/survey/abstract_point.h"
+#include "object_layer/survey/instrument_info.h"
+#include "object_layer/survey/technical_point.h"
+#include "object_layer/survey/znt_instrument_setup.h"
 #include "storage_binding/database_fixture.h"
+#include "storage_binding/storage.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -15,6 +23,17 @@ using namespace surveyjob::test;
 namespace {
 
 using Order = SortCriterionC<ApplicationC>;
+
+// So many bytes in texts of 200.
+GenericResultC* resultOf(std::size_t size) {
+  auto* result = new GenericResultC("Test", 100'000);
+  const std::string text(200, 'x');
+  for (std::size_t i = 0; i < size / text.size(); ++i) {
+    result->setVariant(std::to_string(i).c_str(),
+                       VariantC(VariantC::VT_ASCIIString, text.c_str(), VariantC::wholeText));
+  }
+  return result;
+}
 
 class ApplicationTest : public DatabaseTest {
 protected:
@@ -101,6 +120,90 @@ TEST_F(ApplicationTest, IsWalkedInEveryOrderAndFiltered) {
   EXPECT_EQ(typesOf(&domains), " 3 1 1");
   const ApplDomainFilterC none(0xF, true);
   EXPECT_EQ(typesOf(&none), "");
+}
+
+// Its set-up has to go first, although the application names it.
+TEST_F(ApplicationTest, GoesWithItsSetup) {
+  inTransaction([&] {
+    auto* application = createObject<ApplicationC>(&job->database, L"Survey", 1, 15000);
+    auto* instrument = createObject<InstrumentInfoC>(&job->database);
+    auto* point = createObject<AbstractPointC>(&job->database, L"S");
+    auto* station = createObject<TechnicalPointC>(&job->database);
+    station->setAbstractPoint(d_RefC<AbstractPointC>(point));
+    auto* setup = createObject<ZNTInstrumentSetupC>(&job->database);
+    setup->setStationTechPoint(d_RefC<TechnicalPointC>(station));
+    setup->setInstrumentInfo(d_RefC<InstrumentInfoC>(instrument));
+    application->setInstrumentSetup(d_RefC<ZNTInstrumentSetupC>(setup));
+  });
+  const d_ExtentC<ApplicationC> extent(&job->database);
+  inTransaction([&] {
+    d_RefC<ApplicationC> application = extent.select_element(nullptr);
+    d_RefC<ZNTInstrumentSetupC> setup = application->getInstrumentSetup();
+    EXPECT_FALSE(setup.is_null());
+    application.delete_object();
+    setup.delete_object();
+  });
+  inTransaction([&] {
+    EXPECT_TRUE(extent.is_empty());
+    EXPECT_TRUE(d_ExtentC<ZNTInstrumentSetupC>(&job->database).is_empty());
+  });
+}
+
+// A result that a record has no room for is refused, not cut.
+TEST_F(ApplicationTest, KeepsItsResultsWhole) {
+  const auto storeResult = [&](std::size_t settings, std::size_t result) {
+    return errorOf([&] {
+      inTransaction([&] {
+        auto* application = createObject<ApplicationC>(&job->database, L"Survey", 1, 15000);
+        application->setGenericSettings(resultOf(settings));
+        application->setGenericResult(resultOf(result));
+      });
+    });
+  };
+  EXPECT_EQ(storeResult(14'000, 14'000), 0u);
+  EXPECT_EQ(storeResult(20'000, 20'000), 20020u);
+  EXPECT_EQ(storeResult(0, 65'000), 20020u);
+  EXPECT_EQ(storeResult(0, 70'000), 20020u);
+  inTransaction([&] {
+    const d_ExtentC<ApplicationC> extent(&job->database);
+    EXPECT_EQ(extent.cardinality(), 1u);
+    const d_RefC<ApplicationC> application = extent.select_element(nullptr);
+    EXPECT_EQ(application->peekGenericResult()->getPairs().size(), 70u);
+  });
+}
+
+// What another program has left there.
+TEST_F(ApplicationTest, DamageIsAnErrorOfTheOneRecord) {
+  const short handle = KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle();
+  char cut[] = "\x01\xFF";
+  const struct {
+    const char* id;
+    char* settings;
+    std::uint32_t error;
+  } records[] = {{"whole", nullptr, 0},
+                 {"\xFF", nullptr, 30009},
+                 {"more than thirty-two characters  ", nullptr, 20027},
+                 {"cut", cut, 30007},
+                 {"whole too", nullptr, 0}};
+  for (const auto& each : records) {
+    KV7_APPLICATION record;
+    std::strcpy(record.ApplID, each.id);
+    record.settings = each.settings;
+    record.settingsSize = each.settings ? sizeof cut : 0;
+    ASSERT_EQ(KV7_Add(handle, record), KV7_OK);
+  }
+  inTransaction([&] {
+    d_IteratorC<ApplicationC> iterator;
+    d_ExtentC<ApplicationC>(&job->database).setup_iterator(nullptr, iterator);
+    for (const auto& each : records) {
+      EXPECT_EQ(errorOf([&] { (void)iterator.get_element().ptr(); }), each.error) << each.id;
+      iterator.advance();
+    }
+    EXPECT_FALSE(iterator.not_done());
+  });
+  std::ostringstream dump;
+  KV7StorageC::of(job->database.getRegistryHandle()).getClassMapper(3)->printDBG(dump);
+  EXPECT_EQ(std::ranges::count(dump.str(), '\n'), 3 + 1 + 5 + 1);
 }
 
 }  // namespace

@@ -7,87 +7,12 @@
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/project_list.h"
 #include "storage_library/map_support.h"
-#include "support/disk.h"
+#include "support/directory_image.h"
 
 namespace surveyjob::test {
 namespace {
 
-using platform::FileCall;
 using storage::Status;
-
-/// A directory and what of it is safe. The names of its files reach the disk in the order in which
-/// they were changed, at the latest when the directory is flushed.
-class DirectoryImage {
-public:
-  void apply(const DiskEvent& event) {
-    const auto found = now_.find(event.path);
-    const Image image = found != now_.end() ? found->second : nullptr;
-    switch (event.call) {
-      case FileCall::create:
-        change({"", event.path, std::make_shared<DiskImage>(event.path)});
-        break;
-      case FileCall::rename:
-        change({event.path, event.target, image});
-        break;
-      case FileCall::link:
-        change({"", event.target, image});
-        break;
-      case FileCall::remove:
-        change({event.path, "", nullptr});
-        break;
-      case FileCall::flushDirectory:
-        safe_ = changes_.size();
-        break;
-      default:
-        if (image) {
-          DiskEvent ofFile = event;
-          ofFile.path = image->path();  // its first name
-          image->apply(ofFile);
-        }
-    }
-  }
-
-  /// The files by their paths.
-  std::map<std::string, Bytes> afterPowerCut(Random& random) const {
-    std::map<std::string, Image> names;
-    const std::size_t kept = safe_ + random() % (changes_.size() - safe_ + 1);
-    for (std::size_t i = 0; i < kept; ++i) {
-      changes_[i].applyTo(names);
-    }
-    std::map<Image, Bytes> contents;
-    std::map<std::string, Bytes> files;
-    for (const auto& [path, image] : names) {
-      if (contents.count(image) == 0) {
-        contents[image] = image->afterPowerCut(random);
-      }
-      files[path] = contents[image];
-    }
-    return files;
-  }
-
-private:
-  using Image = std::shared_ptr<DiskImage>;
-  struct Change {
-    std::string removed;
-    std::string added;
-    Image image;
-
-    void applyTo(std::map<std::string, Image>& names) const {
-      names.erase(removed);
-      if (!added.empty()) {
-        names[added] = image;
-      }
-    }
-  };
-  void change(const Change& change) {
-    change.applyTo(now_);
-    changes_.push_back(change);
-  }
-
-  std::map<std::string, Image> now_;
-  std::vector<Change> changes_;
-  std::size_t safe_ = 0;
-};
 
 class PowerCutTest : public JobTest {
 protected:

@@ -76,14 +76,16 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
   IDX_FILE source;
   IDX_FILE destination;
   const RecordFile& format = *recordFile(file);
-  if (IDX_Open(source, from, 'E', 2, format.keys) != Status::ok) {
+  const bool isThere = surveyjob::platform::fileExists(from);
+  if (isThere && IDX_Open(source, from, 'E', 2, format.keys) != Status::ok) {
     return surveyjob::storage::Status::notInitialised;
   }
   if (IDX_Create(destination, to, 'E', 1, format.keys, format.trees) != Status::ok) {
     return surveyjob::storage::Status::cannotWriteFile;
   }
-  const bool isCopied = IDX_CopyFile(source, destination) == Status::ok;
-  const bool isClosed = IDX_Close(source) == Status::ok && IDX_Close(destination) == Status::ok;
+  const bool isCopied = !isThere || IDX_CopyFile(source, destination) == Status::ok;
+  const bool isClosed =
+      (!isThere || IDX_Close(source) == Status::ok) && IDX_Close(destination) == Status::ok;
   return !isCopied  ? surveyjob::storage::Status::invalidData
          : isClosed ? surveyjob::storage::Status::ok
                     : surveyjob::storage::Status::cannotWriteFile;
@@ -112,7 +114,8 @@ bool isSameControlFile(const std::string& left, const std::string& right) {
          KV7_ReadControlFile(right, b) == Status::ok && controlFileBytes(a) == controlFileBytes(b);
 }
 
-// The compacted file is called ".NEW" until everything else is there.
+// The compacted file is called ".NEW" until everything else is there. Where a job has none, an
+// empty one stands for it and goes then.
 Status compact(const std::string& from, const std::string& to, const std::string& file, int number,
                const std::string& job) {
   if (surveyjob::platform::fileExists(to + file)) {
@@ -120,7 +123,9 @@ Status compact(const std::string& from, const std::string& to, const std::string
   }
   const std::string draft = to + file.substr(0, file.size() - 4) + ".NEW";
   const auto finish = [&] {
-    const FileError error = renameFile(draft, to + file, Existing::refuse);
+    const FileError error = surveyjob::platform::fileExists(from + file)
+                                ? renameFile(draft, to + file, Existing::refuse)
+                                : surveyjob::platform::removeFile(draft);
     (void)surveyjob::platform::flushDirectory(to);
     return error == FileError::none ? Status::ok : Status::cannotWriteFile;
   };
@@ -193,7 +198,7 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
     Reservation source;
     Reservation target;
     Status status = source.take(from, name);
-    if (status == Status::ok && !surveyjob::platform::fileExists(from + file)) {
+    if (status == Status::ok && !surveyjob::platform::fileExists(jobPath(from, name, "XCF"))) {
       status = Status::notInitialised;
     }
     if (status == Status::ok && surveyjob::platform::isSameDirectory(from, to)) {

@@ -257,7 +257,7 @@ short KV7_SetSecurityLevel(short handle, KV7_SECLEVEL level) {
 
 short KV7_GetSecurityLevel(short handle, KV7_SECLEVEL& level) {
   level = KV7_SECLEVEL::High;
-  return onJob(handle, [&](Job& job) {
+  return onCoordinateSystems(handle, [&](Job& job) {
     level = job.securityLevel;
     return Status::ok;
   });

@@ -1,0 +1,133 @@
+// Connecting to a directory, opening and closing databases there.
+#include <surveyjob/errors.h>
+#include <surveyjob/storage.h>
+
+#include <cstring>
+
+#include "object_layer/error_of.h"
+#include "platform/file.h"
+#include "storage_binding/database_fixture.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+struct DatabasesTest : DatabaseTest {
+  std::uint32_t errorOfOpening(const char* name, AccessStatusEnumT access = AS_Read_Write) const {
+    OpenJob job(directory);
+    return errorOf([&] { job.database.open(name, access); });
+  }
+};
+
+const ChildProgram maker("make a database", [](ChildContext& context) {
+  startStorageBinding();
+  OpenJob(context.arguments[0]).connection.createDatabase(context.arguments[1].c_str());
+  return 0;
+});
+
+}  // namespace
+
+TEST_F(DatabasesTest, StandInTheDirectoryOfTheirConnection) {
+  ConnectionC connection;
+  connection.selectStorageType(nullptr);
+  for (const std::string& address :
+       {std::string("x"), std::string("relative"), '/' + std::string(240, 'a')}) {
+    EXPECT_EQ(errorOf([&] { connection.connect(address.c_str()); }), 20036u) << address;
+  }
+  EXPECT_EQ(errorOf([&] { connection.createDatabase("JOB"); }), 20038u);
+  connection.connect((directory + "a//").c_str());
+  EXPECT_EQ(connection.getAddress(), directory + "a/");
+  EXPECT_EQ(errorOf([&] { connection.connect(directory.c_str()); }), 20035u);
+  connection.createDatabase("JOB");
+  EXPECT_EQ(errorOf([&] { connection.createDatabase("JOB"); }), 30014u);
+  EXPECT_TRUE(surveyjob::platform::fileExists(directory + "a/JOB.XCF"));
+
+  // Names that lead elsewhere, and too long ones.
+  for (const std::string& name : {std::string(), std::string(".."), std::string("../JOB"),
+                                  std::string("a\nb"), std::string(97, 'a')}) {
+    EXPECT_EQ(errorOf([&] { connection.createDatabase(name.c_str()); }), 20042u) << name;
+    EXPECT_EQ(errorOf([&] { connection.removeDatabase(name.c_str()); }), 20042u) << name;
+  }
+  const std::string longName(65, 'a');
+  EXPECT_EQ(errorOf([&] { connection.createDatabase(longName.c_str()); }), 30003u);
+  EXPECT_EQ(errorOf([&] { connection.removeDatabase(longName.c_str()); }), 30015u);
+  connection.createDatabase(longName.substr(1).c_str());
+  EXPECT_EQ(errorOf([&] { connection.getSize(longName.c_str()); }), 30015u);
+  connection.disconnect();
+  connection.connect(directory.c_str());
+}
+
+TEST_F(DatabasesTest, AreSharedOrExclusive) {
+  const auto first = newJob("JOB", AS_Read_Only);
+  EXPECT_EQ(errorOfOpening("JOB", AS_Exclusive), 30016u);
+  {
+    OpenJob second(directory, "JOB");
+    EXPECT_TRUE(first->connection.isDatabaseOpen("JOB"));
+    EXPECT_EQ(second.database.getAccessStatus(), AccessStatusEnumT{AS_Read_Write});
+  }
+  // The first one goes on when the second one has left.
+  inTransaction([&] { EXPECT_FALSE(first->database.lookup_object("JOB").is_null()); });
+  EXPECT_EQ(errorOf([&] { first->database.open("JOB", AS_Read_Write); }), 20040u);
+  first->database.close();
+  EXPECT_FALSE(first->connection.isDatabaseOpen("JOB"));
+
+  first->database.open("JOB", AS_Exclusive);
+  EXPECT_EQ(errorOfOpening("JOB", AS_Read_Only), 30016u);
+  EXPECT_EQ(errorOfOpening("NONE"), 30015u);
+  EXPECT_EQ(errorOfOpening("JOB", AS_Not_Open), 20043u);
+  // Names that differ in case are two names.
+  first->connection.createDatabase("job");
+  EXPECT_EQ(errorOfOpening("job", AS_Exclusive), 0u);
+}
+
+TEST_F(DatabasesTest, OfOtherProgramsAreFound) {
+  OpenJob job(directory);
+  EXPECT_EQ(errorOf([&] { job.database.open("THEIRS", AS_Read_Write); }), 30015u);
+  EXPECT_EQ(ChildProcess(maker, {directory, "THEIRS"}).wait(), 0);
+  job.database.open("THEIRS", AS_Read_Write);
+}
+
+TEST_F(DatabasesTest, HaveASecurityLevel) {
+  const auto job = newJob();
+  const auto level = [&](const d_DatabaseC& database) {
+    return std::wstring(database.getSpecificParameter("SecurityLevel"));
+  };
+  EXPECT_EQ(level(job->database), L"MEDIUM");
+  job->database.setSpecificParameter("SecurityLevel", L"LOW");
+  EXPECT_EQ(level(job->database), L"LOW");
+  EXPECT_EQ(errorOf([&] { job->database.setSpecificParameter("SecurityLevel", L"low"); }), 20007u);
+  EXPECT_EQ(errorOf([&] { job->database.setSpecificParameter("Colour", L"LOW"); }), 20007u);
+  EXPECT_EQ(errorOf([&] { job->database.setSpecificParameter("", L"LOW"); }), 20016u);
+  EXPECT_EQ(job->database.getSpecificParameter("Colour"), nullptr);
+  const OpenJob second(directory, "JOB");
+  EXPECT_EQ(level(job->database), L"MEDIUM");
+
+  // That of the coordinate systems that all jobs share, once there are any.
+  OpenJob shared(directory, job->connection.getGlobalTrafoSetName());
+  EXPECT_EQ(shared.database.getSize(), 0u);
+  shared.database.close();
+  ASSERT_EQ(KV7_Create(short{0}), KV7_OK);
+  shared.database.open(job->connection.getGlobalTrafoSetName(), AS_Read_Write);
+  EXPECT_EQ(level(shared.database), L"MEDIUM");
+  shared.database.flushOutWriteBuffersToFiles();
+  EXPECT_GT(shared.database.getSize(), 0u);
+}
+
+TEST_F(DatabasesTest, KnowTheirJob) {
+  const auto job = newJob();
+  const d_Ref_AnyC root = job->database.lookup_object("JOB");
+  EXPECT_EQ(root.getObjectId().getClassId(), ClassTraits<JobC>::id);
+  EXPECT_NE(root.getObjectId().getUniqueId(), 0u);
+  EXPECT_TRUE(job->database.lookup_object("job").is_null());
+  EXPECT_EQ(errorOf([&] { (void)job->database.lookup_object(""); }), 20028u);
+}
+
+TEST_F(DatabasesTest, CanBeUsedAgainAfterACleanUp) {
+  newJob();
+  StorageFactoryRegistryC::cleanUp();
+  ConnectionC connection;
+  EXPECT_FALSE(connection.selectStorageType(nullptr));
+  startStorage();
+  EXPECT_EQ(errorOfOpening("JOB"), 0u);
+}

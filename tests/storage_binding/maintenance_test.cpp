@@ -1,0 +1,152 @@
+// What a connection does with whole databases.
+#include <surveyjob/errors.h>
+#include <surveyjob/storage.h>
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+#include <filesystem>
+#include <set>
+
+#include "object_layer/catalogue/job_file_enumerator.h"
+#include "object_layer/error_of.h"
+#include "object_layer/survey/application.h"
+#include "platform/file.h"
+#include "storage_binding/database_fixture.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+struct MaintenanceTest : DatabaseTest {
+  void create(std::initializer_list<const char*> names) {
+    for (const char* name : names) {
+      job.connection.createDatabase(name);
+    }
+  }
+  std::string uniqueName(const char* prefix) {
+    char buffer[65] = {};
+    std::strcpy(buffer, prefix);
+    job.connection.produceUniqueDatabaseName(buffer);
+    return buffer;
+  }
+  std::multiset<std::string> files(const char* name) {
+    std::multiset<std::string> found;
+    FileInfoC file;
+    StorageI& storage = *job.connection.getStorage();
+    for (bool next = false; storage.queryDatabaseFile(name, file, next); next = true) {
+      found.insert(std::filesystem::path(file.name).filename());
+    }
+    return found;
+  }
+
+  OpenJob job{directory};
+};
+
+}  // namespace
+
+TEST_F(MaintenanceTest, NamesAreUnique) {
+  std::set<std::string> names;
+  for (int i = 0; i < 60; ++i) {  // more than a second has letters for
+    EXPECT_TRUE(names.insert(uniqueName(i % 2 == 0 ? "JOB" : "")).second);
+  }
+  for (const std::string& name : names) {
+    EXPECT_TRUE(std::ranges::all_of(name, [](char letter) {
+      return std::isalnum(static_cast<unsigned char>(letter)) || letter == '_';
+    })) << name;
+  }
+  EXPECT_EQ(uniqueName(std::string(64, 'a').c_str()).find('_'), 51u);
+}
+
+// Whatever else happens between two steps.
+TEST_F(MaintenanceTest, EveryDatabaseIsListedOnce) {
+  create({"A", "B", "C", "D"});
+  KV7_PROJECT project;
+  std::strcpy(project.name, "B");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  std::strcpy(project.description, std::string(150, 'd').c_str());
+  std::strcpy(project.creator, "Mus\xC3\xA9");
+  project.kind = 1;
+  ASSERT_EQ(KV7_Update(project), KV7_OK);
+
+  OpenJob other(directory, "C");
+  DatabaseInfoC info;
+  EXPECT_EQ(errorOf([&] { job.connection.getNextDatabaseInfo(&info); }), 20011u);
+  std::string names;
+  for (bool isThere = job.connection.getFirstDatabaseInfo(&info); isThere;
+       isThere = job.connection.getNextDatabaseInfo(&info)) {
+    names += info.DatabaseName;
+    if (names.back() == 'A') {
+      job.connection.removeDatabase("D");
+      DatabaseInfoC own;
+      EXPECT_TRUE(other.connection.getFirstDatabaseInfo(&own));
+    }
+    if (names.back() == 'B') {
+      EXPECT_EQ(info.Description, std::wstring(64, L'd'));
+      EXPECT_STREQ(info.Creator, L"Mus\xE9");
+      EXPECT_EQ(info.Kind, 1u);
+      EXPECT_GT(info.CreationTime, 60000);
+    }
+    EXPECT_EQ(info.MaxAccessStatus, names.back() == 'C' ? AccessStatusEnumT{AS_Read_Write} : 0u);
+  }
+  EXPECT_EQ(names, "ABC");
+  EXPECT_EQ(errorOf([&] { job.connection.getNextDatabaseInfo(&info); }), 20011u);
+}
+
+TEST_F(MaintenanceTest, FilesAreListedForEachConnection) {
+  create({"A", "B"});
+  inTransaction([&] {
+    job.database.open("A", AS_Read_Write);
+    createObject<ApplicationC>(&job.database, L"Survey", 0, 15000);
+  });
+  EXPECT_EQ(errorOf([&] { files("A"); }), 30016u);
+  EXPECT_EQ(errorOf([&] { job.connection.removeDatabase("A"); }), 30016u);
+  job.database.close();
+  EXPECT_GT(files("A").size(), 1u);
+  EXPECT_EQ(files("B"), std::multiset<std::string>{"B.XCF"});
+  EXPECT_TRUE(files("NONE").empty());
+
+  // Two lists that take turns.
+  OpenJob other(directory);
+  FileInfoC file;
+  ASSERT_TRUE(job.connection.getStorage()->queryDatabaseFile("A", file, false));
+  EXPECT_TRUE(other.connection.isEmpty("B"));
+  std::size_t more = 1;
+  for (; job.connection.getStorage()->queryDatabaseFile("A", file, true); ++more) {
+    EXPECT_EQ(std::filesystem::path(file.name).stem(), "A");
+  }
+  EXPECT_EQ(more, files("A").size());
+}
+
+TEST_F(MaintenanceTest, SizesAreThoseOfTheFiles) {
+  create({"A"});
+  const std::uint32_t size = job.connection.getSize("A");
+  EXPECT_EQ(size, std::filesystem::file_size(directory + "A.XCF"));
+  EXPECT_EQ(job.connection.getSizeOfLocalCodelist("A"), 0u);
+  job.database.open("A", AS_Read_Write);
+  EXPECT_EQ(job.database.getSize(), size);
+  EXPECT_EQ(job.connection.getStorage()->getSizeOfOpenDatabase("A"), size);
+  EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfClosedDatabase("A"); }), 30016u);
+  EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfOpenDatabase("B"); }), 20039u);
+}
+
+// Also a job without a code list is copied whole.
+TEST_F(MaintenanceTest, JobsAreCompactedIntoADirectory) {
+  create({"A"});
+  job.database.open("A", AS_Read_Write);
+  inTransaction([&] { createObject<ApplicationC>(&job.database, L"Survey", 0, 15000); });
+  DatabaseInfoC info;
+  std::strcpy(info.DatabaseName, "A");
+  const std::string target = directory + "copy/";
+  ASSERT_EQ(surveyjob::platform::makeDirectories(target), surveyjob::platform::FileError::none);
+  const auto compact = [&] { job.connection.compactDatabase(&info, target.c_str()); };
+  EXPECT_EQ(errorOf(compact), 20040u);
+  job.database.close();
+  EXPECT_EQ(errorOf(compact), 20042u);  // not of the kind that is compacted
+  info.Kind = 1;
+  compact();
+
+  OpenJob copy(target, "A");
+  inTransaction([&] { EXPECT_EQ(d_ExtentC<ApplicationC>(&copy.database).cardinality(), 1u); });
+}
