@@ -21,7 +21,7 @@ public:
   static DbJobC* CreateJob(DbDatabaseC* database);
   static DbJobC* CreateJob(DbDatabaseC* database, const DbJobC* prototype);
 
-  /// 32 characters each, the comment 64. 20028 for an empty name.
+  /// 32 characters each, the comment 64. ERR_Invalid_Object_Name for an empty name.
   const wchar_t* GetName() const;
   void SetName(const wchar_t* name);
   const wchar_t* GetCreator() const;

@@ -28,7 +28,7 @@ public:
   DbMixedLogIteratorC();
   explicit DbMixedLogIteratorC(std::same_as<API::ImplObjectC> auto* iterator)
       : DbIterator_Ref_BaseC(iterator) {}
-  /// A copy stands where its source stands. 20003 for one that was never set up.
+  /// A copy stands where its source stands. ERR_Null_Pointer for one that was never set up.
   DbMixedLogIteratorC(const DbMixedLogIteratorC& other);
   DbMixedLogIteratorC& operator=(const DbMixedLogIteratorC& other);
   ~DbMixedLogIteratorC() override;
@@ -40,8 +40,8 @@ public:
   SortorderEnumT GetSortOrder() const;
 
   ItemTypeEnumT GetTypeOfCurrentItem() const;
-  /// The current item, or what comes next of the other kinds. 20010 when the iterator stands
-  /// nowhere.
+  /// The current item, or what comes next of the other kinds. ERR_Iterator_Exhausted when the
+  /// iterator stands nowhere.
   DbTechnicalPointRefC GetCurrentTechPoint() const;
   DbFreeCodeRefC GetCurrentFreeCode() const;
   DbFeatureRefC GetCurrentFeature() const;
@@ -51,7 +51,7 @@ public:
 /// The log of one database, which must outlive it.
 class DbMixedLogC : public API::BaseC {
 public:
-  explicit DbMixedLogC(const DbDatabaseC* database);  // 20033 for null
+  explicit DbMixedLogC(const DbDatabaseC* database);  // ERR_Invalid_Connection for null
   explicit DbMixedLogC(std::same_as<API::ImplObjectC> auto* log) : API::BaseC(log) {}
   DbMixedLogC(const DbMixedLogC& other);
   DbMixedLogC& operator=(const DbMixedLogC& other);

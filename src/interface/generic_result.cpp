@@ -244,7 +244,7 @@ DbGenericResultC* DbGenericResultAccessorC::GetGenericResult() const {
 }
 void DbGenericResultAccessorC::AssertPointer(const char*) const {
   if (!GetImpl()->getAttached()) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
 }
 GenericResultAccessorC* DbGenericResultAccessorC::GetImpl() const {

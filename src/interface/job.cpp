@@ -5,19 +5,19 @@
 
 namespace ODM {
 
-namespace {
-
-/// Nobody else owns a job that has been made: its handle holds it.
-DbJobC* hold(DbJobC* job) {
-  job->SetImplObject(job->GetImpl());
+DbJobC* DbJobC::CreateJob(DbDatabaseC* database) {
+  DbJobC* const job = create(database);
+  job->SetImplObject(job->GetImpl());  // nobody else owns it
   return job;
 }
-
-}  // namespace
-
-DbJobC* DbJobC::CreateJob(DbDatabaseC* database) { return hold(create(database)); }
 DbJobC* DbJobC::CreateJob(DbDatabaseC* database, const DbJobC* prototype) {
-  return hold(create(database, prototype));
+  if (!prototype) {
+    raiseWithoutObject();
+  }
+  const JobC& values = valueOf(*prototype);
+  DbJobC* const job = CreateJob(database);
+  *job->GetImpl() = values;
+  return job;
 }
 
 const wchar_t* DbJobC::GetName() const { return GetImpl()->getName(); }

@@ -21,11 +21,11 @@ struct Frame : testing::Test {
 TEST_F(Frame, ConnectionsListTheirDatabases) {
   EXPECT_STREQ(DbConnectionC::c_szKV7STORAGE_FACTORY_NAME, "Varok_Mosda4");
   DbConnectionC connection;
-  EXPECT_EQ(errorOf([&] { connection.Connect(""); }), 20032u);
+  EXPECT_EQ(errorOf([&] { connection.Connect(""); }), ERR_Storage_Not_Initialised);
   EXPECT_FALSE(connection.SelectStorageType("nobody's"));
   EXPECT_TRUE(connection.SelectStorageType(""));
   DbDatabaseInfoC info;
-  EXPECT_EQ(errorOf([&] { connection.GetFirstDatabaseInfo(info, true); }), 20038u);
+  EXPECT_EQ(errorOf([&] { connection.GetFirstDatabaseInfo(info, true); }), ERR_Not_Connected);
   connection.Connect("here");
   EXPECT_FALSE(connection.GetFirstDatabaseInfo(info, false));
   EXPECT_TRUE(connection.GetFirstDatabaseInfo(info, true));
@@ -38,7 +38,7 @@ TEST_F(Frame, ConnectionsListTheirDatabases) {
   EXPECT_FALSE(connection.GetNextDatabaseInfo(info));
 
   const DbConnectionC copy(connection);  // has no storage to share
-  EXPECT_EQ(errorOf([&] { copy.IsConnected(); }), 20003u);
+  EXPECT_EQ(errorOf([&] { copy.IsConnected(); }), ERR_Null_Pointer);
 }
 
 TEST_F(Frame, InformationCutsTextsAndKeepsItsMark) {
@@ -77,17 +77,17 @@ TEST_F(Frame, InformationCutsTextsAndKeepsItsMark) {
   EXPECT_STREQ(marked.GetDBName(), "B");
   EXPECT_TRUE(marked.IsRS232());
   EXPECT_FALSE(job.database.IsRS232());
-  EXPECT_EQ(errorOf([&] { job.database.UseConnection(&connection); }), 20034u);
+  EXPECT_EQ(errorOf([&] { job.database.UseConnection(&connection); }), ERR_Connection_In_Use);
 }
 
 TEST_F(Frame, ATaskHasOneTransaction) {
   Job job;
   DbTransactionC first, second;
-  EXPECT_EQ(errorOf([&] { first.Commit(); }), 20047u);
-  EXPECT_EQ(errorOf([&] { DbApplicationC::CreateApplication(&job.database); }), 20047u);
+  EXPECT_EQ(errorOf([&] { first.Commit(); }), ERR_No_Transaction);
+  EXPECT_EQ(errorOf([&] { DbApplicationC::CreateApplication(&job.database); }), ERR_No_Transaction);
   first.Begin();
-  EXPECT_EQ(errorOf([&] { first.Begin(); }), 20048u);
-  EXPECT_EQ(errorOf([&] { second.Begin(); }), 20048u);
+  EXPECT_EQ(errorOf([&] { first.Begin(); }), ERR_Transaction_Active);
+  EXPECT_EQ(errorOf([&] { second.Begin(); }), ERR_Transaction_Active);
   EXPECT_EQ(objectOf(*DbTransactionC::Current()), objectOf(first));
   DbApplicationC::CreateApplication(&job.database);
   first.Checkpoint();
@@ -100,7 +100,7 @@ TEST_F(Frame, ATaskHasOneTransaction) {
   second.Begin(true, true);
   EXPECT_TRUE(second.GetAllowDirtyReadOnly());
   DbApplicationC::CreateApplication(&job.database);
-  EXPECT_EQ(errorOf([&] { second.Commit(); }), 20049u);
+  EXPECT_EQ(errorOf([&] { second.Commit(); }), ERR_Transaction_Read_Only);
   EXPECT_FALSE(second.Is_active());
 }
 

@@ -79,8 +79,10 @@ TEST_F(Lifetimes, OfResultsThatAreGivenAway) {
           DbVariantC value;
           EXPECT_TRUE(application.PeekGenericResult()->GetVariant("n", value));
         });
-        callAs<DbGenericResultC>(handle, {20003}, [](auto& result) { result.GetCapacity(); });
-        callAs<DbGenericResultAccessorC>(handle, {20003}, [](auto& a) { a.GetCapacity(); });
+        callAs<DbGenericResultC>(handle, {ERR_Null_Pointer},
+                                 [](auto& result) { result.GetCapacity(); });
+        callAs<DbGenericResultAccessorC>(handle, {ERR_Null_Pointer},
+                                         [](auto& a) { a.GetCapacity(); });
         callAs<DbApplicationRefC>(handle, {}, [](const DbApplicationRefC& reference) {
           EXPECT_EQ(reference.IsNull(), reference.Ptr() == nullptr);
         });
@@ -116,14 +118,17 @@ TEST_F(Lifetimes, OfConnectionsAndDatabases) {
       },
       [](const API::BaseC& handle) {
         callAs<DbConnectionC>(handle, {}, [](auto& c) { c.IsAlreadyUsedByDatabase(); });
-        callAs<DbDatabaseC>(handle, {20038}, [](const DbDatabaseC& database) {
+        callAs<DbDatabaseC>(handle, {ERR_Not_Connected}, [](const DbDatabaseC& database) {
           database.GetConnection();
           database.GetSize();
         });
         callAs<DbTransactionC>(handle, {}, [](auto& transaction) { transaction.Is_active(); });
-        callAs<DbApplicationRefC>(handle, {20039, 20047}, [](auto& reference) { reference.Ptr(); });
-        callAs<DbApplicationExtentC>(handle, {20039}, [](auto& extent) { extent.Cardinality(); });
-        callAs<DbApplicationIteratorC>(handle, {20039}, [](auto& i) { i.GetElement(); });
+        callAs<DbApplicationRefC>(handle, {ERR_Database_Closed, ERR_No_Transaction},
+                                  [](auto& reference) { reference.Ptr(); });
+        callAs<DbApplicationExtentC>(handle, {ERR_Database_Closed},
+                                     [](auto& extent) { extent.Cardinality(); });
+        callAs<DbApplicationIteratorC>(handle, {ERR_Database_Closed},
+                                       [](auto& i) { i.GetElement(); });
       });
 }
 
@@ -141,10 +146,10 @@ TEST_F(Lifetimes, OfDeletedObjects) {
       const DbApplicationC view(objectOf(*own));
       const DbApplicationRefC reference(own);
       DbObjectC::DeleteObject(byOwnHandle ? own : other);
-      EXPECT_EQ(errorOf([&] { view.GetVersion(); }), 20003u);
+      EXPECT_EQ(errorOf([&] { view.GetVersion(); }), ERR_Null_Pointer);
       EXPECT_EQ(view.DbObjectC::GetImpl(), nullptr);
       if (byOwnHandle) {
-        EXPECT_EQ(errorOf([&] { other->SetVersion(1); }), 20003u);
+        EXPECT_EQ(errorOf([&] { other->SetVersion(1); }), ERR_Null_Pointer);
         delete other;
       }
       EXPECT_EQ(reference.Ptr(), nullptr);
@@ -157,7 +162,7 @@ TEST_F(Lifetimes, OfDeletedObjects) {
   DbObjectC::DeleteObject(new DbApplicationC(objectOf(view)));  // only the handle
   EXPECT_EQ(view.GetVersion(), 0u);
   DbObjectC::DeleteObject(mine);
-  EXPECT_EQ(errorOf([&] { view.GetVersion(); }), 20003u);
+  EXPECT_EQ(errorOf([&] { view.GetVersion(); }), ERR_Null_Pointer);
   DbObjectC::DeleteObject(nullptr);
 }
 
@@ -174,9 +179,9 @@ TEST_F(Lifetimes, EndWithTheTransactionForStoredObjects) {
   delete deletedHandle;  // leaves the object where it is
   EXPECT_EQ(second->GetVersion(), 0u);
   transaction.Commit();
-  EXPECT_EQ(errorOf([&] { view.GetVersion(); }), 20003u);
-  EXPECT_EQ(errorOf([&] { settings.GetResultType(); }), 20003u);
-  EXPECT_EQ(errorOf([&] { reference.Ptr(); }), 20047u);
+  EXPECT_EQ(errorOf([&] { view.GetVersion(); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { settings.GetResultType(); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { reference.Ptr(); }), ERR_No_Transaction);
   transaction.Begin();
   EXPECT_STREQ(reference->PeekGenericSettings()->GetResultType(), "S");
   EXPECT_NE(second.Ptr(), nullptr);
@@ -203,7 +208,7 @@ TEST_F(Lifetimes, OfFiltersInLists) {
     naming.AppendFilter(&types);
     naming.AppendFilter(&domains);
     naming.AppendFilter(nullptr);
-    EXPECT_EQ(errorOf([&] { naming.AppendFilter(&types); }), 20023u);
+    EXPECT_EQ(errorOf([&] { naming.AppendFilter(&types); }), ERR_Filters_Clash);
     EXPECT_EQ(objectOf(*naming.GetFirstFilter()), objectOf(types));
     EXPECT_EQ(objectOf(*naming.GetNextFilter()), objectOf(domains));
     EXPECT_EQ(naming.GetNextFilter(), nullptr);
@@ -222,7 +227,7 @@ TEST_F(Lifetimes, OfFiltersInLists) {
 TEST_F(Lifetimes, OfResultsThatAccessorsMake) {
   DbApplicationC application;
   DbGenericResultAccessorC accessor;
-  EXPECT_EQ(errorOf([&] { accessor.GetCapacity(); }), 20003u);
+  EXPECT_EQ(errorOf([&] { accessor.GetCapacity(); }), ERR_Null_Pointer);
   EXPECT_EQ(accessor.Detach(), nullptr);
   accessor.Create();
   accessor.SetVariant("n", DbVariantC(DbVariantC::VT_Boolean, true));
@@ -234,5 +239,5 @@ TEST_F(Lifetimes, OfResultsThatAccessorsMake) {
   DbVariantC value;
   EXPECT_TRUE(accessor.GetVariant("n", value));
   EXPECT_TRUE(copy.GetVariant("n", value));
-  EXPECT_EQ(errorOf([&] { accessor.AttachApplResult(nullptr); }), 20003u);
+  EXPECT_EQ(errorOf([&] { accessor.AttachApplResult(nullptr); }), ERR_Null_Pointer);
 }

@@ -43,8 +43,8 @@ TEST(Literals, AreNeverObjectsOfTheLibrary) {
 
   EXPECT_STREQ(DbGenericResultC(0).GetResultType(), "");
   EXPECT_STREQ(DbGenericResultC(nullptr, 100).GetResultType(), "");
-  EXPECT_EQ(errorOf([] { DbGenericResultAccessorC(nullptr).GetCapacity(); }), 20003u);
-  EXPECT_EQ(errorOf([] { DbGenericResultAccessorC(0).GetCapacity(); }), 20003u);
+  EXPECT_EQ(errorOf([] { DbGenericResultAccessorC(nullptr).GetCapacity(); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([] { DbGenericResultAccessorC(0).GetCapacity(); }), ERR_Null_Pointer);
   EXPECT_EQ(DbVariantC(DbVariantC::VT_Long, 0).GetLongVal(), 0);
   EXPECT_EQ(DbVariantC(5, 7, 0).GetLongVal(), 7);
   EXPECT_EQ(DbVariantC(5, -7, DbVariantC::PQ_None).GetLongVal(), -7);
@@ -61,13 +61,13 @@ TEST(Literals, AreNeverObjectsOfTheLibrary) {
   DbDatabaseC named("name"), unnamed(nullptr), zero(0);
   unnamed.UseConnection(nullptr);
   unnamed.UseConnection(0);
-  EXPECT_EQ(errorOf([&] { unnamed.Open("A", 2); }), 20038u);
-  EXPECT_EQ(errorOf([&] { unnamed.Open(nullptr, AS_Read_Only); }), 20038u);
-  EXPECT_EQ(errorOf([] { DbMixedLogC log(nullptr); }), 20033u);
-  EXPECT_EQ(errorOf([] { DbApplicationExtentC extent(nullptr, 0); }), 20003u);
-  EXPECT_EQ(errorOf([] { DbApplicationC::CreateApplication(0); }), 20003u);
-  EXPECT_EQ(errorOf([] { DbApplicationC::CreateApplication(nullptr, nullptr); }), 20003u);
-  EXPECT_EQ(errorOf([] { DbDatabaseEventC(nullptr).GetEventKind(); }), 20003u);
+  EXPECT_EQ(errorOf([&] { unnamed.Open("A", 2); }), ERR_Not_Connected);
+  EXPECT_EQ(errorOf([&] { unnamed.Open(nullptr, AS_Read_Only); }), ERR_Not_Connected);
+  EXPECT_EQ(errorOf([] { DbMixedLogC log(nullptr); }), ERR_Invalid_Connection);
+  EXPECT_EQ(errorOf([] { DbApplicationExtentC extent(nullptr, 0); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([] { DbApplicationC::CreateApplication(0); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([] { DbApplicationC::CreateApplication(nullptr, nullptr); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([] { DbDatabaseEventC(nullptr).GetEventKind(); }), ERR_Null_Pointer);
   EXPECT_EQ(DbYmdhmsC(0).year, 0);
   EXPECT_EQ(DbModjulC(1).modifiedJulianDate, 1.0);
 }
