@@ -22,7 +22,7 @@ class DbGenericResultC;
 
 class DbApplicationC : public ObjectHandleC<ApplicationFamily>, public ApplicationTypes {
 public:
-  /// 20051 for a type above 65535.
+  /// ERR_Wrong_Application_Type for a type above 65535.
   explicit DbApplicationC(ApplDomainKindT domainKind = 0, std::uint32_t type = 0);
   DbApplicationC(const wchar_t* id, ApplDomainKindT domainKind, std::uint32_t type);
   using ObjectHandleC::ObjectHandleC;
@@ -37,7 +37,7 @@ public:
   ApplDomainKindT GetApplDomainKind() const;
   void SetApplDomainKind(ApplDomainKindT kind);
   std::uint32_t GetApplType() const;
-  /// 15000 to 65535; types below are given once, to the constructor: 20051.
+  /// 15000 to 65535; types below are given once, to the constructor: ERR_Wrong_Application_Type.
   void SetApplType(std::uint32_t type);
   std::uint32_t GetApplInfoFlag() const;
   void ModifyApplInfoFlag(std::uint32_t set, std::uint32_t clear);
@@ -47,7 +47,7 @@ public:
   void SetCreationTime(double time);
   double GetModificationTime() const;
   void SetModificationTime(double time);
-  /// 20015 for an instrument, or a set-up, of another database.
+  /// ERR_Foreign_Reference for an instrument, or a set-up, of another database.
   DbInstrumentInfoRefC GetInstrumentInfo() const;
   void SetInstrumentInfo(const DbInstrumentInfoRefC& info);
   DbZNTInstrumentSetupRefC GetInstrumentSetup() const;
@@ -119,8 +119,8 @@ struct ApplTypeFilterKind {
   using Class = ApplTypeFilterC;
 };
 
-/// Applications of certain types, or of all others. 20012 from a query with more than 64 types;
-/// without types it admits everything.
+/// Applications of certain types, or of all others. ERR_Too_Many_Filter_Values from a query with
+/// more than 64 types; without types it admits everything.
 class DbApplTypeFilterC : public KindHandleC<ApplTypeFilterKind> {
 public:
   DbApplTypeFilterC();
@@ -130,7 +130,7 @@ public:
 
   void AppendApplicationType(std::uint32_t type);
   int GetCount() const;
-  std::uint32_t GetApplicationTypeAt(int index) const;  // 20031 outside the list
+  std::uint32_t GetApplicationTypeAt(int index) const;  // ERR_Out_Of_Range outside the list
   void ClearApplTypes();
   bool GetExclusionMode() const;
   void SetExclusionMode(bool exclusion);
@@ -142,7 +142,7 @@ struct ApplDomainFilterKind {
 };
 
 /// Applications of certain domain kinds, or of all others. The mask has bit n for kind n, 0 to 3;
-/// 20006 from a query with other bits. A mask of 0 admits everything.
+/// ERR_Invalid_Enum_Value from a query with other bits. A mask of 0 admits everything.
 class DbApplDomainFilterC : public KindHandleC<ApplDomainFilterKind> {
 public:
   explicit DbApplDomainFilterC(std::uint32_t domain = 0, bool exclusion = false);
@@ -168,7 +168,7 @@ class DbAllIteratorC : public DbIterator_Ref_BaseC, public AllIteratorTypes {
 public:
   DbAllIteratorC();
   explicit DbAllIteratorC(std::same_as<API::ImplObjectC> auto* walk) : DbIterator_Ref_BaseC(walk) {}
-  /// A copy stands where its source stands. 20003 for a walk that was never started.
+  /// A copy stands where its source stands. ERR_Null_Pointer for a walk that was never started.
   DbAllIteratorC(const DbAllIteratorC& other);
   DbAllIteratorC& operator=(const DbAllIteratorC& other);
   ~DbAllIteratorC() override;
@@ -179,7 +179,8 @@ public:
   void ModifyExcludeMask(std::uint32_t set, std::uint32_t clear);
 
   ItemTypeEnumT GetTypeOfCurrentItem() const;
-  /// The last item of each kind that the walk has met. 20010 when the walk stands nowhere.
+  /// The last item of each kind that the walk has met. ERR_Iterator_Exhausted when the walk stands
+  /// nowhere.
   DbInstrumentInfoRefC GetCurrentInstrumentInfo() const;
   DbZNTInstrumentSetupRefC GetCurrentZNTInstrumentSetup() const;
   DbZNTCalibrationRefC GetCurrentZNTCalibration() const;

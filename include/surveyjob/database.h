@@ -89,7 +89,8 @@ private:
   bool rs232_ = false;
 };
 
-/// Serves one database at a time. Nearly every operation raises 20038 without a connected storage.
+/// Serves one database at a time. Nearly every operation raises ERR_Not_Connected without a
+/// connected storage.
 class DbConnectionC : public API::BaseC {
 public:
   static const char* const c_szKV7STORAGE_FACTORY_NAME;
@@ -104,7 +105,8 @@ public:
 
   /// Null or empty for the one kind of storage that the library has. False for an unknown name.
   bool SelectStorageType(const char* factoryName);
-  /// The address is a directory. 20032 without a kind of storage, 20035 when there is a connection.
+  /// The address is a directory. ERR_Storage_Not_Initialised without a kind of storage,
+  /// ERR_Already_Connected when there is a connection.
   void Connect(const char* address);
   void Disconnect();
   bool IsConnected() const;
@@ -155,13 +157,14 @@ public:
 
   static void GetOOLayerVersion(std::uint32_t& version);
 
-  /// Null is ignored; 20034 for a connection that serves a database already.
+  /// Null is ignored; ERR_Connection_In_Use for a connection that serves a database already.
   void UseConnection(DbConnectionC* connection);
   const DbConnectionC* GetConnection() const;
-  /// 20038 without a connected storage, 20040 for a job that another process has open.
+  /// ERR_Not_Connected without a connected storage, ERR_Database_Open for a job that another
+  /// process has open.
   void Open(const char* name, AccessStatusEnumT access);
   void Open(const DbDatabaseInfoC& info, AccessStatusEnumT access);
-  /// These raise 20038 when the database is not open.
+  /// These raise ERR_Not_Connected when the database is not open.
   void Close();
   void FlushOutWriteBuffersToFiles();
   DbJobRefC GetJobObject() const;
@@ -182,7 +185,8 @@ public:
   std::uint32_t GetNumberOfObservers() const;
   bool RetrieveObserver(std::uint32_t index, DatabaseObserverI** observer) const;
 
-  [[noreturn]] void set_object_name(const DbRefAnyC& reference, const char* name);  // 20001
+  [[noreturn]] void set_object_name(const DbRefAnyC& reference,
+                                    const char* name);  // ERR_Not_Implemented
 
   /// The caller's own mark.
   void SetRS232Flag() { rs232_ = true; }
@@ -216,8 +220,8 @@ public:
   DatabaseEventC* GetImpl() const;
 };
 
-/// Belongs to the task that begins it, which has one at a time. 20048 when one is active already,
-/// 20047 when this one is not.
+/// Belongs to the task that begins it, which has one at a time. ERR_Transaction_Active when one is
+/// active already, ERR_No_Transaction when this one is not.
 class DbTransactionC : public API::BaseC {
 public:
   DbTransactionC();
@@ -228,10 +232,10 @@ public:
   /// Aborts an active transaction.
   ~DbTransactionC() override;
 
-  /// Waits for the transactions of all other tasks and processes, 30010 after 30 s. A dirty
-  /// read-only one begins at once and must not change anything (20049 from Commit), but its first
-  /// query waits in the same way for a task that writes. Former values of changed objects are kept
-  /// for observers, and to take back a commit that fails halfway.
+  /// Waits for the transactions of all other tasks and processes, ERR_Lock_Timeout after 30 s. A
+  /// dirty read-only one begins at once and must not change anything (ERR_Transaction_Read_Only
+  /// from Commit), but its first query waits in the same way for a task that writes. Former values
+  /// of changed objects are kept for observers, and to take back a commit that fails halfway.
   void Begin(bool keepBeforeImages = true, bool AllowDirtyReadOnly = false);
   void Commit();
   /// Commits and goes on.

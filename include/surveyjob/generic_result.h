@@ -21,8 +21,8 @@ class VariantC;
 
 namespace ODM {
 
-/// One typed value. Getters of another type than the present one raise 20021, setters change the
-/// type. Lengths of wide texts are measured in 16-bit units.
+/// One typed value. Getters of another type than the present one raise ERR_Other_Value_Type,
+/// setters change the type. Lengths of wide texts are measured in 16-bit units.
 class DbVariantC : public API::BaseC, public VariantTypes {
 public:
   DbVariantC();
@@ -41,7 +41,7 @@ public:
   DbVariantC(ValueTypeT type, const DbTechnicalPointRefC& reference);
   DbVariantC(ValueTypeT type, const DbVectorRefC& reference);
   DbVariantC(ValueTypeT type, const DbFeatureRefC& reference);
-  /// A zero value of the type; 20025 for a type above 14.
+  /// A zero value of the type; ERR_Value_Does_Not_Fit_Type for a type above 14.
   DbVariantC(ValueTypeT type, PhysicalQuantityKindT quantity);
   DbVariantC(ValueTypeT type, int quantity)
       : DbVariantC(type, static_cast<PhysicalQuantityKindT>(quantity)) {}
@@ -76,7 +76,8 @@ public:
   bool GetBooleanVal() const;
   void SetBooleanVal(bool value);
 
-  /// The first characters of a text, or all of it without a length. At most 255: 20022.
+  /// The first characters of a text, or all of it without a length. At most 255:
+  /// ERR_Buffer_Too_Long.
   void SetWStringVal(const wchar_t* text, std::uint32_t count = 0xFFFFFFFF);
   void SetASCIIStringVal(const char* text, std::uint32_t length = 0xFFFFFFFF);
   /// The length says how much fits into the buffer, and then how long the text is. There is no
@@ -112,9 +113,9 @@ public:
   ~DbGenericResultC() override;
 
   const char* GetResultType() const;
-  /// 20016 without a key, 20027 for a longer one, 20017 for one that begins with '_': these are the
-  /// accessors' own. 20020 when the capacity does not suffice, 20019 for a reference into another
-  /// database.
+  /// ERR_Empty_Key without a key, ERR_Text_Too_Long for a longer one, ERR_Invalid_Key for one that
+  /// begins with '_': these are the accessors' own. ERR_Result_Full when the capacity does not
+  /// suffice, ERR_Foreign_Variant for a reference into another database.
   void SetVariant(const char* key, const DbVariantC& value);
   void FW_setVariantIntern(const char* key, const DbVariantC& value);  // any key
   /// False, with the value untouched, when there is no such key.
@@ -135,8 +136,8 @@ public:
 };
 
 /// Works on a result that somebody else owns. Classes derived from it name the type of result that
-/// they are for and have the values that belong to it. Every access raises 20003 as long as no
-/// result is attached.
+/// they are for and have the values that belong to it. Every access raises ERR_Null_Pointer as long
+/// as no result is attached.
 class DbGenericResultAccessorC : public API::BaseC {
 public:
   DbGenericResultAccessorC(DbGenericResultC* result = nullptr);
@@ -175,7 +176,7 @@ public:
 
 protected:
   DbGenericResultC* GetGenericResult() const;  // null when nothing is attached
-  void AssertPointer(const char* text) const;  // 20003 then; the text is not used
+  void AssertPointer(const char* text) const;  // ERR_Null_Pointer then; the text is not used
 };
 
 }  // namespace ODM

@@ -3,8 +3,8 @@
 //
 // A handle only looks at an object of the library, unless its constructor made that object, or a
 // Clone: then the object goes with the handle. Handles and objects may be destroyed in any order;
-// every operation on a handle without an object, or with such a one as its argument, raises 20003.
-// Copies of handles are copies of what stands behind them.
+// every operation on a handle without an object, or with such a one as its argument, raises
+// ERR_Null_Pointer. Copies of handles are copies of what stands behind them.
 //
 // How long things live:
 // - A pointer that the library hands out (Create..., Ptr, ->, getters, GetFirstFilter) is good as
@@ -63,7 +63,8 @@ class DbObjectC : public API::BaseC {
 public:
   ~DbObjectC() override;
 
-  /// Setters do it by themselves. 20047 for a stored object outside an active transaction.
+  /// Setters do it by themselves. ERR_No_Transaction for a stored object outside an active
+  /// transaction.
   virtual void mark_modified();
   /// Deletes a stored object from its database; a transient one goes with the handle that holds it.
   /// The handle is gone afterwards. Null is ignored.
@@ -94,13 +95,14 @@ public:
   /// Deletes the object from its database and clears the reference.
   void DeleteObject();
   bool IsNull() const;
-  /// Whether the object can be read from a database. 20047 outside an active transaction.
+  /// Whether the object can be read from a database. ERR_No_Transaction outside an active
+  /// transaction.
   bool IsInDB() const;
   d_Ref_AnyC* GetImpl() const;
 };
 
-/// Raises 20009 until a query has given it something to walk through, and 20010 for a step from no
-/// element.
+/// Raises ERR_Invalid_Iterator until a query has given it something to walk through, and
+/// ERR_Iterator_Exhausted for a step from no element.
 class DbIterator_Ref_BaseC : public API::BaseC {
 public:
   DbIterator_Ref_BaseC();
@@ -201,14 +203,15 @@ public:
 
 protected:
   /// What every Create... does: a new object in the database, which belongs to the calling task's
-  /// transaction. 30018 when the database is not open for writing, 20047 without a transaction.
+  /// transaction. ERR_Cannot_Open_Database when the database is not open for writing,
+  /// ERR_No_Transaction without a transaction.
   static typename Family::Object* create(DbDatabaseC* database);
   /// With the prototype's values; references into other databases are dropped.
   static typename Family::Object* create(DbDatabaseC* database,
                                          const typename Family::Object* prototype);
 };
 
-/// Raises 20005 when it is given an object of another class.
+/// Raises ERR_Wrong_Type when it is given an object of another class.
 template <class Family>
 class ReferenceHandleC : public DbRefAnyC {
 public:
@@ -225,8 +228,8 @@ public:
   ReferenceHandleC& operator=(DbObjectC* object);
   ~ReferenceHandleC() override;
 
-  /// The object, read from its database when needed; null for a null reference. 20047 outside an
-  /// active transaction, 30002 when the object is not stored any more.
+  /// The object, read from its database when needed; null for a null reference. ERR_No_Transaction
+  /// outside an active transaction, ERR_Object_Not_Found when the object is not stored any more.
   Object* Ptr() const;
   Object* operator->() const { return Ptr(); }
   d_RefC<typename Family::Class>* GetImpl() const;  // null without a reference of this class
@@ -337,8 +340,8 @@ public:
   ~FilterListHandleC() override;
 
   DbAnyFilterC* Clone() const override;
-  /// Takes the filters of another list one by one. Null is ignored; 20023 for a second filter of a
-  /// kind.
+  /// Takes the filters of another list one by one. Null is ignored; ERR_Filters_Clash for a second
+  /// filter of a kind.
   void AppendFilter(Filter* filter);
   Filter* GetFirstFilter();
   Filter* GetNextFilter();  // null at the end

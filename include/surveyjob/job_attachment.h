@@ -7,6 +7,8 @@
 
 namespace ODM {
 
+class DbGenericResultC;
+
 class DbJobAttachmentC : public ObjectHandleC<JobAttachmentFamily>, public JobAttachmentTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
@@ -14,6 +16,17 @@ public:
   static DbJobAttachmentC* CreateJobAttachment(DbDatabaseC* database);
   static DbJobAttachmentC* CreateJobAttachment(DbDatabaseC* database,
                                                const DbJobAttachmentC* prototype);
+
+  KindT GetKind() const;
+  void SetKind(KindT kind);
+  const wchar_t* GetIdentifier() const;
+  void SetIdentifier(const wchar_t* identifier);  // 16 characters
+  const char* GetFilePath() const;
+  void SetFilePath(const char* path);  // 240 bytes; kept as it is
+  /// Get... makes a result of the type when there is none yet, Peek... gives null then.
+  DbGenericResultC* GetGenericResult(const char* resultType);
+  const DbGenericResultC* PeekGenericResult() const;
+  void SetGenericResult(DbGenericResultC* result);  // null removes it
 };
 
 class DbJobAttachmentRefC : public ReferenceHandleC<JobAttachmentFamily> {

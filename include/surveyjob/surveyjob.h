@@ -28,6 +28,7 @@
 #include <surveyjob/job.h>
 #include <surveyjob/job_attachment.h>
 #include <surveyjob/locg_model.h>
+#include <surveyjob/mixed_log.h>
 #include <surveyjob/point_result.h>
 #include <surveyjob/projection.h>
 #include <surveyjob/records.h>

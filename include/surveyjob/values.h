@@ -68,6 +68,9 @@ protected:
   /// Makes a handle that looks at this object, or at none yet, the object's own one and returns it.
   /// If that fails, the handle is deleted.
   BaseC* keepApiBase(BaseC* handle) const;
+  /// For objects that tasks share: from now on each task may make handles that look at the object,
+  /// and destroy its own ones, at any time. The object must outlive these tasks.
+  void shareHandles();
   /// The own handle, made on the first call from a class whose constructor takes an object.
   template <class Handle>
   BaseC* ownHandle() const {

@@ -117,6 +117,8 @@ void startInterface() {
   setHandleMaker(HandleRole::genericResult, makeOnly<DbGenericResultC>);
   setHandleMaker(HandleRole::genericResultAccessor, makeOnly<DbGenericResultAccessorC>);
   setHandleMaker(HandleRole::allIterator, makeOnly<DbAllIteratorC>);
+  setHandleMaker(HandleRole::mixedLog, makeOnly<DbMixedLogC>);
+  setHandleMaker(HandleRole::mixedLogIterator, makeOnly<DbMixedLogIteratorC>);
 }
 
 }  // namespace ODM

@@ -1,7 +1,7 @@
 // The bodies of the templates that the families of handles are made of. They stand on five small
 // functions, and so does everything else in this folder:
 //
-//   implOf, valueOf  the object behind a handle, or 20003
+//   implOf, valueOf  the object behind a handle, or ERR_Null_Pointer
 //   hold             a new object, which goes with its handle
 //   copyIn           a new handle with a copy of a value, for functions that return one
 //   ownHandle        the handle that an object has made for itself, for functions that return a
@@ -46,7 +46,7 @@ Impl* findImpl(const API::BaseC& handle) {
   return dynamic_cast<Impl*>(object);
 }
 
-/// The same; 20003 when there is none.
+/// The same; ERR_Null_Pointer when there is none.
 template <class Impl>
 Impl* implOf(const API::BaseC& handle) {
   Impl* const impl = findImpl<Impl>(handle);
@@ -57,7 +57,7 @@ Impl* implOf(const API::BaseC& handle) {
 }
 
 /// What an operation gets as an argument: the object of any handle, also of references and of
-/// values.h, or 20003.
+/// values.h, or ERR_Null_Pointer.
 template <class Handle>
 auto& valueOf(const Handle& handle) {
   auto* const impl = handle.GetImpl();

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <mutex>
 #include <utility>
 
 namespace API {
@@ -13,6 +14,11 @@ struct ImplObjectC::Links {
   BaseC* own = nullptr;
   BaseC* holder = nullptr;
   std::vector<BaseC*> views;
+  std::unique_ptr<std::mutex> guard;  // of an object that tasks share
+
+  std::unique_lock<std::mutex> lock() {
+    return guard ? std::unique_lock(*guard) : std::unique_lock<std::mutex>();
+  }
 
   // Handles mostly go in the opposite order of their making.
   void removeView(BaseC* handle) {
@@ -27,7 +33,9 @@ struct ImplObjectC::Links {
 
 BaseC::BaseC(ImplObjectC* object) {
   if (object) {
-    object->links().views.push_back(this);
+    ImplObjectC::Links& all = object->links();
+    const auto lock = all.lock();
+    all.views.push_back(this);
   }
   impl_ = object;
 }
@@ -53,11 +61,19 @@ void BaseC::SetImplObject(ImplObjectC* object) {
 }
 
 BaseC* ImplObjectC::GetApiBase() const {
-  return links_ ? links_->own : nullptr;
+  if (!links_) {
+    return nullptr;
+  }
+  const auto lock = links_->lock();
+  return links_->own;
 }
 
 void ImplObjectC::Disconnect() {
-  if (!links_ || !links_->holder) {
+  if (!links_) {
+    return;
+  }
+  const auto lock = links_->lock();
+  if (!links_->holder) {
     return;
   }
   if (links_->holder != links_->own) {
@@ -69,6 +85,7 @@ void ImplObjectC::Disconnect() {
 BaseC* ImplObjectC::keepApiBase(BaseC* handle) const {
   std::unique_ptr<BaseC> kept(handle);
   Links& all = links();
+  const auto lock = all.lock();
   if (all.own && all.own != all.holder) {
     all.views.push_back(all.own);
   }
@@ -80,6 +97,10 @@ BaseC* ImplObjectC::keepApiBase(BaseC* handle) const {
   return handle;
 }
 
+void ImplObjectC::shareHandles() {
+  links().guard = std::make_unique<std::mutex>();
+}
+
 ImplObjectC::Links& ImplObjectC::links() const {
   if (!links_) {
     links_ = new Links;
@@ -89,6 +110,7 @@ ImplObjectC::Links& ImplObjectC::links() const {
 
 void ImplObjectC::setHolder(BaseC* handle) {
   Links& all = links();
+  const auto lock = all.lock();
   if (all.holder == handle) {
     return;
   }
@@ -101,6 +123,7 @@ void ImplObjectC::setHolder(BaseC* handle) {
 
 // True when the handle was the holder: the object is to be destroyed.
 bool ImplObjectC::removeHandle(BaseC* handle) {
+  const auto lock = links_->lock();
   const bool held = links_->holder == handle;
   if (!held && links_->own != handle) {
     links_->removeView(handle);

@@ -50,9 +50,9 @@ void expectObjects() {
   EXPECT_EQ(reference.Ptr(), nullptr);
 
   typename Family::Object empty(static_cast<API::ImplObjectC*>(nullptr));
-  EXPECT_EQ(errorOf([&] { empty.Clone(); }), 20003u);
-  EXPECT_EQ(errorOf([&] { object = empty; }), 20003u);
-  EXPECT_EQ(errorOf([&] { reference = &empty; }), 20003u);
+  EXPECT_EQ(errorOf([&] { empty.Clone(); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { object = empty; }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { reference = &empty; }), ERR_Null_Pointer);
 }
 
 template <class Family>
@@ -62,9 +62,9 @@ void expectReferences(const typename Family::Reference& found) {
   reference = any;
   EXPECT_EQ(reference.Ptr(), found.Ptr());
   const auto refuse = [&]<class Other>(Other wrong) {
-    EXPECT_EQ(errorOf([&] { wrong = any; }), 20005u);
-    EXPECT_EQ(errorOf([&] { wrong = found.Ptr(); }), 20005u);
-    EXPECT_EQ(errorOf([&] { Other made(any); }), 20005u);
+    EXPECT_EQ(errorOf([&] { wrong = any; }), ERR_Wrong_Type);
+    EXPECT_EQ(errorOf([&] { wrong = found.Ptr(); }), ERR_Wrong_Type);
+    EXPECT_EQ(errorOf([&] { Other made(any); }), ERR_Wrong_Type);
     EXPECT_TRUE(wrong.IsNull());
   };
   refuse(DbJobRefC());
@@ -88,7 +88,7 @@ void expectQueries(const DbDatabaseC& database) {
     expectOwnHandle(iterator);
     const bool hasFilters = ClassTraits<typename Family::Class>::filterBase >= 0;
     extent.Select(nullptr, nullptr, iterator);
-    EXPECT_EQ(errorOf([&] { iterator.Not_done(); }), hasFilters ? 0u : 20009u);
+    EXPECT_EQ(errorOf([&] { iterator.Not_done(); }), hasFilters ? 0u : ERR_Invalid_Iterator);
     EXPECT_EQ(extent.Count(nullptr), hasFilters ? 1u : 0u);
     EXPECT_EQ(extent.ExistsElement(nullptr), hasFilters);
     EXPECT_EQ(extent.SelectElement(nullptr).IsNull(), !hasFilters);
@@ -101,8 +101,9 @@ void expectQueries(const DbDatabaseC& database) {
     EXPECT_FALSE(iterator.Next(next));
     EXPECT_EQ(next.Ptr(), found.Ptr());
     EXPECT_EQ(extent.CreateRefForUniqueId(found->GetUniqueId()).Ptr(), found.Ptr());
-    EXPECT_EQ(errorOf([&] { iterator.GetElement(); }), 20010u);
-    EXPECT_EQ(errorOf([&] { extent.Find(iterator, *found.Ptr(), nullptr, CT_Equal); }), 20003u);
+    EXPECT_EQ(errorOf([&] { iterator.GetElement(); }), ERR_Iterator_Exhausted);
+    EXPECT_EQ(errorOf([&] { extent.Find(iterator, *found.Ptr(), nullptr, CT_Equal); }),
+              ERR_Null_Pointer);
     const typename Family::SortCriterion byId;
     EXPECT_TRUE(extent.Find(iterator, *found.Ptr(), &byId, CT_Equal));
     EXPECT_EQ(iterator.GetElement().Ptr(), found.Ptr());

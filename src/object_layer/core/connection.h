@@ -43,7 +43,7 @@ private:
 /// without one.
 class ConnectionC : public API::ImplObjectC {
 public:
-  ConnectionC() = default;
+  ConnectionC() { shareHandles(); }
   ConnectionC(const ConnectionC&) = delete;
   ConnectionC& operator=(const ConnectionC&) = delete;
   /// Closes the database that uses it.

@@ -25,6 +25,7 @@ API::BaseC* DatabaseEventC::GetApiBase() const {
 }
 
 d_DatabaseC::d_DatabaseC(const char* name) : name_(name ? name : "") {
+  shareHandles();
   own_ = DatabaseRegistryC::instance()->registerDatabase(this, name_);
 }
 

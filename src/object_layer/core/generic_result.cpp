@@ -211,6 +211,9 @@ void GenericResultC::deserialize(InStreamC& stream) {
       pairs.emplace(std::move(key), std::move(value));
     }
   });
+  if (observer_) {
+    beginChange();
+  }
   resultType_ = std::move(resultType);
   pairs_ = std::move(pairs);
   cursor_ = pairs_.end();

@@ -60,7 +60,7 @@ API::BaseC* apiHandle(const API::ImplObjectC& object, HandleRole role, std::uint
   if (API::BaseC* const handle = object.ImplObjectC::GetApiBase()) {
     return handle;
   }
-  API::BaseC* const made = makeHandle(role, number, const_cast<API::ImplObjectC*>(&object));
+  API::BaseC* const made = makeHandle(role, number, nullptr);  // it gets the object below
   return made ? Keeper::keep(object, made) : nullptr;
 }
 
