@@ -6,6 +6,7 @@
 #include <memory>
 #include <new>
 #include <type_traits>
+#include <variant>
 
 #include "object_layer/core/raise.h"
 
@@ -30,6 +31,9 @@ struct ParameterKind {
 /// All kinds of a family, 1 first. Kind 0 has no parameters.
 template <class Base, class... Kinds>
 struct ParameterKinds {
+  static_assert(sizeof...(Kinds) + 1 == std::variant_size_v<typename Base::AnyValues>,
+                "A kind is missing");
+
   template <class Block>
   static void write(const Base& parameters, Block& block) {
     std::uint32_t kind = 0;
@@ -39,7 +43,7 @@ struct ParameterKinds {
   template <class Block>
   static std::unique_ptr<Base> read(std::uint32_t kind, const Block& block) {
     if (kind > sizeof...(Kinds)) {
-      raise(20006);
+      raise(ERR_Invalid_Enum_Value);
     }
     std::unique_ptr<Base> parameters;
     std::uint32_t each = 0;

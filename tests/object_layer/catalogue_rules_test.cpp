@@ -531,6 +531,42 @@ TEST(ProjectionTest, KeepsACopyOfItsParameters) {
   EXPECT_EQ(AffineCol3dTrfParamC().getTransformationKind(), 6U);
 }
 
+// Callers change the parameters that an object has and set them again, perhaps after something
+// else.
+TEST(ProjectionTest, TakesBackTheFormerParameters) {
+  MemoryStorages storages;
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  const RectifiedSkewedOrthoPrjParamC skewed;
+  const Hybrid3dTrfParamC hybrid;
+  const ProjectionC projection(L"", 0, 0, &skewed);
+  const TransformationC transformation(L"", 0, 0, &hybrid);
+  auto* const ofProjection = createObject<ProjectionC>(&job.database, projection);
+  auto* const ofTransformation = createObject<TransformationC>(&job.database, transformation);
+  auto* const application = createObject<ApplicationC>(&job.database);
+  transaction.checkpoint();
+
+  const auto angle = [](const ProjectionC& object) -> auto& {
+    return dynamic_cast<RectifiedSkewedOrthoPrjParamC&>(*object.getProjectionParameters())
+        .values.AngleChoice;
+  };
+  const auto height = [](const TransformationC& object) -> auto& {
+    return dynamic_cast<Hybrid3dTrfParamC&>(*object.getTransformationParameters())
+        .values.HeightKind;
+  };
+  angle(*ofProjection) = 1;
+  ofProjection->setName(L"changed");
+  height(*ofTransformation) = 1;
+  ofTransformation->setTransformationParameters(ofTransformation->getTransformationParameters());
+  d_ObjectC::deleteObject(application);
+  storages.failAt("A: delete");
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_Corrupt_Data);
+  auto& objects = storages.database("A").objects;
+  EXPECT_EQ(angle(static_cast<ProjectionC&>(*objects[18].begin()->second)), 0U);
+  EXPECT_EQ(height(static_cast<TransformationC&>(*objects[16].begin()->second)), 2U);
+}
+
 TEST(TransformationTest, HybridPartsStandBesideIt) {
   MemoryStorages storages;
   MemoryJob a(storages, "A");

@@ -98,10 +98,14 @@ protected:
         status_(status),
         parameters_(parameters) {}
 
+  /// The object's own: who changes them sets them again.
   Parameters* getParameters() const { return parameters_.get(); }
   void setParameters(const Parameters* parameters) {
     this->mark_modified();
     parameters_.set(parameters);
+  }
+  void completeImage(d_ObjectC& image) const override {
+    this->takeStored(image, &WithParametersC::parameters_);
   }
 
 private:

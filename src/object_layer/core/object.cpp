@@ -150,6 +150,10 @@ void d_ObjectC::enterDatabase(d_DatabaseC& database) {
 void d_ObjectC::listParts(PartsC&) {}
 void d_ObjectC::completeImage(d_ObjectC&) const {}
 
+std::unique_ptr<d_ObjectC> d_ObjectC::readStored() const {
+  return d_TransactionC::currentActive().readObject(id_);
+}
+
 void d_ObjectC::deleteObject(d_ObjectC* object) {
   if (object && object->id_.isStored()) {
     d_TransactionC::currentChangeable().deleteStored(*object);

@@ -124,6 +124,8 @@ protected:
   virtual void enterDatabase(d_DatabaseC& database);
   /// Completes the image of this object that a transaction keeps.
   virtual void completeImage(d_ObjectC& image) const;
+  /// The object as it is stored; null when it is not.
+  std::unique_ptr<d_ObjectC> readStored() const;
 
 private:
   friend class d_Ref_AnyC;

@@ -4,6 +4,7 @@
 
 #include <cstring>
 #include <string>
+#include <variant>
 
 namespace {
 
@@ -71,6 +72,7 @@ bool FeatureDataC::MapKV7MapProjection2VYX(const KV7_MAPPRJ& record, CVT::Projec
   }
   projection.SetName(nameOf(record.name).wcstr());
   const KV7_MAPPRJ_PARAMS& sets = record.params;
+  static_assert(std::variant_size_v<CVT::ProjectionT> == 13, "A kind is missing here");
   switch (record.ePrjType) {
     case 0:
       projection.SetProjectionParameters(CVT::UndefinedPrjParamC());
