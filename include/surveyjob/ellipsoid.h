@@ -9,10 +9,24 @@ namespace ODM {
 
 class DbEllipsoidC : public ObjectHandleC<EllipsoidFamily>, public ReferenceSystemTypes {
 public:
+  DbEllipsoidC() = default;
+  DbEllipsoidC(const wchar_t* name, double semiMajorAxis, double flattening, double lastModified,
+               std::uint8_t status);
   using ObjectHandleC::ObjectHandleC;
   ~DbEllipsoidC() override;
   static DbEllipsoidC* CreateEllipsoid(DbDatabaseC* database);
   static DbEllipsoidC* CreateEllipsoid(DbDatabaseC* database, const DbEllipsoidC* prototype);
+
+  const wchar_t* GetName() const;
+  void SetName(const wchar_t* name);  // 32 characters
+  double GetSemiMajorAxis() const;
+  void SetSemiMajorAxis(double axis);
+  double GetFlattening() const;
+  void SetFlattening(double flattening);
+  double GetLastModified() const;
+  void SetLastModified(double time);
+  std::uint8_t GetStatus() const;
+  void ModifyStatus(std::uint8_t set, std::uint8_t clear);
 };
 
 class DbEllipsoidRefC : public ReferenceHandleC<EllipsoidFamily> {

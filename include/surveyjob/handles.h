@@ -367,6 +367,20 @@ protected:
   KindHandleC() = default;  // a constructor of the derived class makes the object
 };
 
+/// The parameters of a projection or a transformation. Its structure names also Values, the plain
+/// structure of converter.h that holds them; the getters and setters of derived classes go there.
+template <class Kind>
+class ParametersHandleC : public KindHandleC<Kind> {
+public:
+  ParametersHandleC();  // new ones, with the defaults of the kind
+  explicit ParametersHandleC(std::same_as<API::ImplObjectC> auto* object)
+      : KindHandleC<Kind>(object) {}
+  ~ParametersHandleC() override;
+
+protected:
+  typename Kind::Values& values() const;
+};
+
 /// The objects of a class that belong to one object, which hands out the set. It is empty as long
 /// as that object is not stored.
 template <class Family>

@@ -1,5 +1,6 @@
 // Road alignments: stations along the features that stand for a centreline or another line of a
-// road.
+// road. All values are kept as they are given; ERR_Foreign_Reference for a feature of another
+// database.
 #pragma once
 
 #include <surveyjob/handles.h>
@@ -8,6 +9,8 @@
 
 namespace ODM {
 
+/// Which stations of a centreline a piece of a polyline covers. In the order by polyline and
+/// station the scope comes before the station.
 class DbRoadStationingC : public ObjectHandleC<RoadStationingFamily>, public RoadStationingTypes {
 public:
   using ObjectHandleC::ObjectHandleC;
@@ -15,6 +18,19 @@ public:
   static DbRoadStationingC* CreateRoadStationing(DbDatabaseC* database);
   static DbRoadStationingC* CreateRoadStationing(DbDatabaseC* database,
                                                  const DbRoadStationingC* prototype);
+
+  DbFeatureRefC GetCenterline() const;
+  void SetCenterline(const DbFeatureRefC& feature);
+  DbFeatureRefC GetPolyline() const;
+  void SetPolyline(const DbFeatureRefC& feature);
+  std::uint32_t GetSegmentNum() const;
+  void SetSegmentNum(std::uint32_t number);
+  std::uint16_t GetStationScopeId() const;
+  void SetStationScopeId(std::uint16_t id);
+  std::int32_t GetStationFrom() const;
+  void SetStationFrom(std::int32_t station);
+  std::int32_t GetStationTo() const;
+  void SetStationTo(std::int32_t station);
 };
 
 class DbRoadStationingRefC : public ReferenceHandleC<RoadStationingFamily> {
@@ -42,6 +58,7 @@ public:
   ~DbRoadStationingExtentC() override;
 };
 
+/// Where the stations of a centreline jump.
 class DbRoadStationEquationC : public ObjectHandleC<RoadStationEquationFamily>,
                                public RoadStationEquationTypes {
 public:
@@ -50,6 +67,15 @@ public:
   static DbRoadStationEquationC* CreateRoadStationEquation(DbDatabaseC* database);
   static DbRoadStationEquationC* CreateRoadStationEquation(DbDatabaseC* database,
                                                            const DbRoadStationEquationC* prototype);
+
+  DbFeatureRefC GetCenterline() const;
+  void SetCenterline(const DbFeatureRefC& feature);
+  std::uint16_t GetStationScopeId() const;
+  void SetStationScopeId(std::uint16_t id);
+  std::int32_t GetStationBack() const;
+  void SetStationBack(std::int32_t station);
+  std::int32_t GetStationAhead() const;
+  void SetStationAhead(std::int32_t station);
 };
 
 class DbRoadStationEquationRefC : public ReferenceHandleC<RoadStationEquationFamily> {
@@ -77,6 +103,7 @@ public:
   ~DbRoadStationEquationExtentC() override;
 };
 
+/// How far the road tilts and shifts at a station.
 class DbRoadSuperElevationC : public ObjectHandleC<RoadSuperElevationFamily>,
                               public RoadSuperElevationTypes {
 public:
@@ -85,6 +112,17 @@ public:
   static DbRoadSuperElevationC* CreateRoadSuperElevation(DbDatabaseC* database);
   static DbRoadSuperElevationC* CreateRoadSuperElevation(DbDatabaseC* database,
                                                          const DbRoadSuperElevationC* prototype);
+
+  DbFeatureRefC GetFeature() const;
+  void SetFeature(const DbFeatureRefC& feature);
+  double GetStation() const;
+  void SetStation(double station);
+  double GetSuperElevation() const;
+  void SetSuperElevation(double superElevation);
+  double GetShiftRight() const;
+  void SetShiftRight(double shift);
+  double GetShiftHeight() const;
+  void SetShiftHeight(double shift);
 };
 
 class DbRoadSuperElevationRefC : public ReferenceHandleC<RoadSuperElevationFamily> {
@@ -112,6 +150,8 @@ public:
   ~DbRoadSuperElevationExtentC() override;
 };
 
+/// The stations at which a path of a feature begins and ends. In the order by feature and path,
+/// indexes from 2^31 on come first.
 class DbRoadPathStationC : public ObjectHandleC<RoadPathStationFamily>,
                            public RoadPathStationTypes {
 public:
@@ -120,6 +160,15 @@ public:
   static DbRoadPathStationC* CreateRoadPathStation(DbDatabaseC* database);
   static DbRoadPathStationC* CreateRoadPathStation(DbDatabaseC* database,
                                                    const DbRoadPathStationC* prototype);
+
+  DbFeatureRefC GetFeature() const;
+  void SetFeature(const DbFeatureRefC& feature);
+  std::uint32_t GetPathIndex() const;
+  void SetPathIndex(std::uint32_t index);
+  double GetStartStation() const;
+  void SetStartStation(double station);
+  double GetEndStation() const;
+  void SetEndStation(double station);
 };
 
 class DbRoadPathStationRefC : public ReferenceHandleC<RoadPathStationFamily> {

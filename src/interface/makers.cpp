@@ -81,8 +81,33 @@ struct KindRow {
 
 /// In ascending order of the kinds.
 constexpr KindRow filters[] = {
-    {101, make<DbApplTypeFilterC>},
-    {102, make<DbApplDomainFilterC>},
+    {101, make<DbApplTypeFilterC>},          {102, make<DbApplDomainFilterC>},
+    {401, make<DbCtrlPntPairStatusFilterC>}, {402, make<DbCtrlPntPairParentFilterC>},
+    {501, make<DbTrfStatusFilterC>},         {502, make<DbTrfKindFilterC>},
+    {601, make<DbPrjStatusFilterC>},
+};
+
+/// By the kind itself.
+constexpr KindRow projectionParameters[] = {
+    {0, make<DbUndefinedPrjParamC>},
+    {1, make<DbTransverseMercatorPrjParamC>},
+    {2, make<DbUtmPrjParamC>},
+    {3, make<DbLambertPrjParamC>},
+    {4, make<DbCustomizedPrjParamC>},
+    {5, make<DbObliqueMercatorPrjParamC>},
+    {6, make<DbCassiniSoldnerPrjParamC>},
+    {7, make<DbMercatorPrjParamC>},
+    {8, make<DbLambert2PrjParamC>},
+    {9, make<DbPolarStereographicPrjParamC>},
+    {10, make<DbRectifiedSkewedOrthoPrjParamC>},
+    {11, make<DbDoubleStereographicPrjParamC>},
+    {12, make<DbTransverseMercatorXXPrjParamC>},
+};
+constexpr KindRow transformationParameters[] = {
+    {0, make<DbUndefinedTrfParamC>},   {1, make<DbHelmert3dTrfParamC>},
+    {2, make<DbHelmert2dTrfParamC>},   {3, make<DbAffine2dTrfParamC>},
+    {4, make<DbApprox1dTrfParamC>},    {5, make<DbHybrid3dTrfParamC>},
+    {6, make<DbAffineCol3dTrfParamC>},
 };
 
 template <const auto& rows>
@@ -107,6 +132,8 @@ void startInterface() {
   setHandleMaker(HandleRole::filterList, makeForClass<&ClassRow::filterList>);
   setHandleMaker(HandleRole::childSet, makeForClass<&ClassRow::set>);
   setHandleMaker(HandleRole::filter, makeForKind<filters>);
+  setHandleMaker(HandleRole::projectionParameter, makeForKind<projectionParameters>);
+  setHandleMaker(HandleRole::transformationParameter, makeForKind<transformationParameters>);
 
   setHandleMaker(HandleRole::connection, makeOnly<DbConnectionC>);
   setHandleMaker(HandleRole::database, makeOnly<DbDatabaseC>);
@@ -116,6 +143,7 @@ void startInterface() {
   setHandleMaker(HandleRole::variant, makeOnly<DbVariantC>);
   setHandleMaker(HandleRole::genericResult, makeOnly<DbGenericResultC>);
   setHandleMaker(HandleRole::genericResultAccessor, makeOnly<DbGenericResultAccessorC>);
+  setHandleMaker(HandleRole::transformationControlPoint, makeOnly<DbTransformationControlPointC>);
   setHandleMaker(HandleRole::allIterator, makeOnly<DbAllIteratorC>);
   setHandleMaker(HandleRole::mixedLog, makeOnly<DbMixedLogC>);
   setHandleMaker(HandleRole::mixedLogIterator, makeOnly<DbMixedLogIteratorC>);
