@@ -102,6 +102,8 @@ surveyjob::engine::Status IDX_Close(IDX_FILE& file);
 
 /// Writes what waits at level 0 and flushes the file.
 surveyjob::engine::Status IDX_Flush(IDX_FILE& file);
+/// Whether changes wait at level 0.
+bool IDX_HasWaiting(const IDX_FILE& file);
 
 /// How soon changes reach the disk; open and create set 3 ('E') or 1.
 ///   1 to 3  each operation is on the disk when it returns
@@ -143,7 +145,7 @@ public:
 private:
   friend class IDX_COMMITFILE;
   surveyjob::engine::OpenFile& file() const;
-  void complete(bool hasList);
+  void complete(bool hasList) noexcept;
 
   IDX_FILE* file_;
   surveyjob::engine::Status status_;
