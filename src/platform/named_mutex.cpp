@@ -165,8 +165,17 @@ bool NamedMutex::unlock() {
   return true;
 }
 
+// Asked in every call of the storage library: the system is asked once.
 std::uint32_t currentProcessId() {
-  return static_cast<std::uint32_t>(::getpid());
+  static std::atomic<std::uint32_t> known{0};
+  static const bool isTold =
+      ::pthread_atfork(nullptr, nullptr, [] { known.store(0, std::memory_order_relaxed); }) == 0;
+  std::uint32_t id = known.load(std::memory_order_relaxed);
+  if (id == 0) {
+    id = static_cast<std::uint32_t>(::getpid());
+    known.store(isTold ? id : 0, std::memory_order_relaxed);
+  }
+  return id;
 }
 
 std::uint32_t currentThreadId() {

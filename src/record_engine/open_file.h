@@ -21,7 +21,7 @@ public:
 
   static OpenFile* of(const IDX_FILE& face) { return face.open_.get(); }
 
-  // ---- Files (sharing.cpp)
+  // ---- Files (opening.cpp)
 
   static Status create(IDX_FILE& face, const std::string& path, char mode, int variant,
                        std::span<const IDX_KEYDEF> keys, std::span<const IDX_INDEXTREE> trees,

@@ -76,8 +76,9 @@ public:
   void setTree(int index, int tree);
   /// Sees to it that there are pages for so many new entries in the tree last descended.
   void reserve(std::uint32_t entries);
-  /// By its height `reserve` reckons. Who looks something up that is no step of the operation puts
-  /// it back, so that a file grows when other programs let it grow.
+  /// The tree last descended. Its height tells `reserve` how many pages an entry may need. A
+  /// look-up on the side, for a lock or a free number, restores it afterwards: files grow by the
+  /// same steps whichever program writes them.
   int lastTree = 0;
 
 private:

@@ -5,27 +5,15 @@
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/coordinate_systems.h"
 
 using namespace surveyjob::storage;
 using surveyjob::platform::NamedMutex;
 
 namespace {
 
-// In a forked helper the jobs that were open are still its parent's, so they are not even
-// destroyed.
-void leaveJobsOfParent(Library& state) {
-  static auto& left = *new std::vector<std::unique_ptr<Job>>;
-  for (std::unique_ptr<Job>& job : state.jobs) {
-    if (job->process != surveyjob::platform::currentProcessId()) {
-      left.push_back(std::move(job));
-    }
-  }
-  std::erase(state.jobs, nullptr);
-}
-
 void forgetEverything(Library& state) noexcept {
   try {
-    leaveJobsOfParent(state);
     while (!state.jobs.empty()) {
       Job* job = state.jobs.back().get();
       if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {
@@ -75,6 +63,7 @@ short KV7_Init(INIT_MODE mode) {
       return KV7_NO_MEMORY;
     }
     IDX_ResetCacheSettings();
+    state.readCoordinateSystems = cacheCoordinateSystems;
     spatialSources.points = givePoints;
     spatialSources.features = giveFeatures;
     state.openTable = std::move(table);

@@ -158,6 +158,18 @@ TEST(AveragingTest, TellsHowFarEachEntryIsFromTheMean) {
   EXPECT_EQ(statesOf(list), "060");
 }
 
+// Callers keep a list and change its entries.
+TEST(AveragingTest, AnEntryComesBackWhenItCanBeCompared) {
+  MeasuredList list({Point(0, 0), Point(0.02, 0), Point(0.04, 0).in(5, 0, 0)});
+  PositionC mean;
+  AverageManagerC::CalcInfoT info;
+  for (const std::uint32_t used : {2, 3}) {
+    ASSERT_TRUE(AverageManagerC().calculateAveragePosition(&list, &mean, &info));
+    EXPECT_EQ(info.ulNumUsed, used);
+    list[2].homogenisedPosition.system = list[0].homogenisedPosition.system;
+  }
+}
+
 TEST(AveragingTest, MeasuresEllipsoidalPositionsInMetres) {
   // At the latitude -0.3 a longitude of 4e-9 is 0.02438 m long. The last one is 0.6 m away.
   const auto at = [](double longitude) { return Point(-0.3, longitude, 8).in(2, 0, 1); };
@@ -336,6 +348,18 @@ TEST_F(TargetSystemTest, KeepsThePositionOfWhatHasNoHeightThere) {
   PositionC mean;
   ASSERT_TRUE(manager.calculateAveragePosition(&list, &mean, nullptr));
   expectNear(mean.point, {1000.0518481, 500000, 400.02}, 1e-6);
+}
+
+TEST_F(TargetSystemTest, MayBeThatOfAnEntry) {
+  MeasuredList list({onEllipsoid, onGrid, onGrid});
+  manager.homogenizeAvrgPointList(&list, list[1].pointPosition.system);
+  EXPECT_EQ(manager.homogenizeAvrgPointList(&list, list[0].pointPosition.system), 0U);
+  manager.homogenizeAvrgPointList(&list, list[1].pointPosition.system);
+  EXPECT_EQ(manager.homogenizeAvrgPointList(&list, list[0].homogenisedPosition.system), 0U);
+  EXPECT_EQ(textOf(list[2].homogenisedPosition.system), "311");
+  list[0].homogenisedPosition.system = {2, 0, 1};
+  EXPECT_EQ(manager.homogenizeAvrgPointList(&list, list[0].homogenisedPosition.system), 0U);
+  EXPECT_EQ(textOf(list[2].homogenisedPosition.system), "201");
 }
 
 TEST_F(TargetSystemTest, FollowsConstraints) {

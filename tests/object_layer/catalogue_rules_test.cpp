@@ -405,7 +405,7 @@ TEST(FeatureTest, ALockedGeometryFollowsThePointsOfItsJob) {
   transaction.commit();
 }
 
-// Callers change the geometry that a feature has and set it again.
+// Callers change the geometry that a feature has and set it again, perhaps after something else.
 TEST(FeatureTest, TakesBackTheFormerGeometry) {
   MemoryStorages storages;
   MemoryJob job(storages);
@@ -419,6 +419,7 @@ TEST(FeatureTest, TakesBackTheFormerGeometry) {
   const FeatureC::GeometryPtrC former(new GMP::MultipointC);
   static_cast<FeatureC&>(*stored).setGeometry(former);
 
+  feature->setFeatureId(L"changed");
   feature->setGeometry(feature->getGeometry());
   d_ObjectC::deleteObject(application);
   storages.failAt("A: delete");
@@ -489,7 +490,9 @@ TEST(JobTest, ItsTimesDontMarkIt) {
   MemoryJob memory(storages);
   d_TransactionC transaction;
   transaction.begin();
-  JobC job(d_ObjectC::ObjectIdC(memory.database.getRegistryHandle(), 4, 1), {});
+  const JobC stored({}, JobC::HeaderT());
+  auto& job = *createObject<JobC>(&memory.database, stored);
+  transaction.checkpoint();
   job.setCreationTime(2.5);
   job.setLastModificationTime(3.5);
   EXPECT_EQ(job.getState(), d_ObjectC::State::clean);

@@ -161,6 +161,19 @@ TEST_F(Databases, ASecondNameDependsOnTheFirst) {
   EXPECT_STREQ(target.database.getDBName(), "B");
 }
 
+// Names may be given in a row, or in a circle.
+TEST_F(Databases, ASecondNameHasNoOtherOnesNames) {
+  MemoryJob a(storages, "A"), b(storages, "B"), c(storages, "C");
+  a.database = b.database;
+  b.database = c.database;
+  EXPECT_EQ(a.database.getDBName(), nullptr);
+  EXPECT_STREQ(b.database.getDBName(), "C");
+  c.database = a.database;
+  for (MemoryJob* const job : {&a, &b, &c}) {
+    EXPECT_EQ(job->database.getDBName(), nullptr);
+  }
+}
+
 TEST_F(Databases, WhatLivesOutlastsACleanUp) {
   MemoryJob job(storages);
   d_TransactionC transaction;

@@ -3,6 +3,7 @@
 #include "object_layer/core/database_event.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/note.h"
+#include "object_layer/survey/technical_point.h"
 #include "support/memory_storage.h"
 
 using namespace ODM;
@@ -129,6 +130,22 @@ TEST_F(Objects, References) {
   EXPECT_TRUE(copy == early);
   EXPECT_TRUE(early == d_RefC<NoteC>(stored));
   EXPECT_FALSE(early == toNote);
+
+  // Values that refer to objects compare as references do, before and after these have a number.
+  const auto valueOf = [](const TechnicalPointC* point) {
+    return VariantC(VariantTypes::VT_TechPointRef, d_Ref_AnyC(point));
+  };
+  auto* const one = createObject<TechnicalPointC>(&job.database);
+  auto* const two = createObject<TechnicalPointC>(&job.database);
+  const VariantC toOne = valueOf(one), toTwo = valueOf(two);
+  for (int numbers = 0; numbers < 2; ++numbers) {
+    EXPECT_TRUE(toOne == valueOf(one));
+    EXPECT_TRUE(toOne <= valueOf(one));
+    EXPECT_FALSE(toOne == toTwo);
+    EXPECT_FALSE(toOne == valueOf(nullptr));
+    EXPECT_FALSE(toOne <= toTwo && toTwo <= toOne);
+    transaction.checkpoint();
+  }
 
   // A reference to an object that is gone is as good as none.
   note->setNext(toFresh);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <vector>
 
 TEST(OrderedSet, ReplacesInPlace) {
@@ -19,7 +20,8 @@ TEST(OrderedSet, ReplacesInPlace) {
     for (const int item : {3, 1, 2}) {
       set.add(item);
     }
-    EXPECT_EQ(set.replace(each.from, each.to), each.isThere);
+    const auto item = std::find(set.begin(), set.end(), each.from);  // callers have it from the set
+    EXPECT_EQ(set.replace(each.isThere ? *item : each.from, each.to), each.isThere);
     EXPECT_EQ(std::vector<int>(set.begin(), set.end()), each.items);
     for (const int item : each.items) {
       EXPECT_TRUE(set.remove(item));

@@ -130,6 +130,13 @@ TEST(MeasurementParentFilterTest, ComparesWholeIdentities) {
   EXPECT_FALSE(filter.meets_condition(&measurement));
   EXPECT_EQ(errorOf([&] { filter.setParent(reference(a, 2)); }), 20005U);
   EXPECT_EQ(filter.getParent(), reference(b, 3));
+
+  const ApplicationC one, two;  // without numbers
+  measurement.setApplication(d_RefC<ApplicationC>(&one));
+  for (const ApplicationC* const parent : {&one, &two}) {
+    filter.setParent(d_RefC<ApplicationC>(parent));
+    EXPECT_EQ(filter.meets_condition(&measurement), parent == &one);
+  }
 }
 
 TEST(CodeOwnersTest, HaveCodesOfTheirOwn) {

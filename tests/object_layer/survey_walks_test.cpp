@@ -334,6 +334,9 @@ TEST_F(MixedLogTest, CanBeLimitedToOneApplication) {
   EXPECT_EQ(rest(log, &MixedLogIteratorC::advance), "C2F3");
   EXPECT_EQ(rest(copy, &MixedLogIteratorC::stepBack), "C2P1");
   EXPECT_EQ(item(assigned), "C2");
+  MixedLogC(&job.database)
+      .selectByApplication(log.getCreatorApplication(), log, true, SO_Ascending, false, nullptr);
+  EXPECT_EQ(rest(log, &MixedLogIteratorC::advance), "P1C2F3");
   log.bindDatabase(&job.database);
   EXPECT_TRUE(log.getCreatorApplication().is_null());
   EXPECT_EQ(errorOf([&] { log.reset(); }), 20009U);

@@ -136,11 +136,19 @@ TEST_F(TechnicalPointTest, RemembersTheAbstractPointWhoseNumberItHas) {
   } cases[] = {
       {5, 5, 6, true}, {5, 5, 5, false}, {6, 6, 5, false}, {5, 6, 7, true}, {5, 6, 5, false}};
   for (const auto& [from, over, to, moves] : cases) {
-    TechnicalPointC point(idOf(2, 5), abstractPoint(from), {}, 0, {}, 0, 0, nullptr, nullptr);
+    TechnicalPointC point;
+    point.setAbstractPoint(abstractPoint(from));
+    point.setObjectId(idOf(2, 5));
     point.setAbstractPoint(abstractPoint(over));
     point.setAbstractPoint(abstractPoint(to));
     EXPECT_EQ(point.isAbstractPointMoved(), moves);
     EXPECT_EQ(point.getPreviousAbstractPoint(), moves ? abstractPoint(from) : abstractPoint(0));
+    if (moves) {
+      point.setAbstractPoint(point.getPreviousAbstractPoint());
+      EXPECT_EQ(point.getAbstractPoint(), abstractPoint(from));
+      EXPECT_FALSE(point.isAbstractPointMoved());
+      point.setAbstractPoint(abstractPoint(to));
+    }
     point.mark_clean();
     EXPECT_FALSE(point.isAbstractPointMoved());
     EXPECT_TRUE(point.getPreviousAbstractPoint().is_null());
@@ -155,10 +163,9 @@ TEST_F(TechnicalPointTest, FollowsItsAbstractPointToAnotherNumber) {
   code->setOwner(d_RefC<AbstractPointC>(abstractPoint));
   transaction.checkpoint();
 
-  const d_Ref_AnyC before(abstractPoint);
   const d_Ref_AnyC after(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 1, 99));
   abstractPoint->setObjectId(after.getObjectId());
-  transaction.replaceAbstractPointReference(before, after);
+  transaction.replaceAbstractPointReference(code->getOwner(), after);
   EXPECT_EQ(point->getAbstractPoint().ptr(), abstractPoint);
   EXPECT_EQ(code->getOwner().resolve(), abstractPoint);
   EXPECT_EQ(point->getState(), d_ObjectC::State::clean);

@@ -344,16 +344,17 @@ TEST_F(TransactionTest, ObjectsStayOutOfAnotherDatabase) {
   EXPECT_EQ(numberIn("B"), 101u);
 }
 
-TEST_F(TransactionTest, AnObjectOfTheCallersOutlastsAnAbort) {
+// Nobody would write its changes.
+TEST_F(TransactionTest, AnObjectOfTheCallersIsNotChanged) {
   const d_RefC<NoteC> note = store(job.database, 1);
   transaction.begin();
   const std::unique_ptr<d_ObjectC> own = transaction.readObject(note.getObjectId());
-  static_cast<NoteC&>(*own).setNumber(2);
-  transaction.abort();
-  transaction.begin();
-  static_cast<NoteC&>(*own).setNumber(3);
+  EXPECT_EQ(errorOf([&] { static_cast<NoteC&>(*own).setNumber(2); }), 20047u);
+  EXPECT_EQ(errorOf([&] { static_cast<NoteC&>(*own).result().get("Results"); }), 20047u);
+  EXPECT_EQ(errorOf([&] { d_ObjectC::deleteObject(own.get()); }), 20047u);
+  EXPECT_EQ(static_cast<NoteC&>(*own).getNumber(), 1u);
   transaction.commit();
-  EXPECT_EQ(storedNumber(note), 3u);
+  EXPECT_EQ(storedNumber(note), 1u);
 }
 
 TEST_F(TransactionTest, ManyChangesTakeNoSquare) {

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "storage_library/job_support.h"
+#include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/open_table.h"
 #include "storage_library/jobs/project_list.h"
 #include "support/disk.h"

@@ -3,6 +3,7 @@
 
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/project_list.h"
 #include "support/disk.h"
 
@@ -155,6 +156,33 @@ TEST_F(JobFilesTest, AttachmentsGoAlongButNothingOutside) {
   EXPECT_EQ(names(), (std::set<std::string>{"B.X03", "B.XCF", "kept.jpg", "note.txt", "one.jpg"}));
   EXPECT_FALSE(exists("pictures/three.jpg"));
   EXPECT_TRUE(platform::fileExists(outside));
+}
+
+TEST_F(JobFilesTest, AttachmentsGoTogetherOrStay) {
+  const short handle = newJob("A");
+  for (const char* name : {"one.jpg", "two.jpg", "three.jpg"}) {
+    putFile(directory + name, Bytes(10));
+    attach(handle, name);
+  }
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  const std::set<std::string> before = names();
+  KV7_PROJECT project = named("A");
+  {
+    platform::File viewer;
+    ASSERT_EQ(viewer.open(directory + "two.jpg", platform::Access::read, platform::Share::read),
+              platform::FileError::none);
+    EXPECT_EQ(KV7_Remove(project, 1), KV7_INVALID_DATA);
+  }
+  EXPECT_EQ(names(), before);
+
+  // A process has died on the way: whoever lists jobs goes on.
+  for (const auto& [from, to] : {std::pair{"A.XCF", "A.DEL"}, {"one.jpg", "one.jpg.DEL~"}}) {
+    ASSERT_EQ(renameFile(directory + from, directory + to, platform::Existing::refuse),
+              platform::FileError::none);
+  }
+  KV7_ForceProjectListRefresh(true);
+  EXPECT_EQ(KV7_Remove(project, 1), KV7_NO_FILE);
+  EXPECT_EQ(names(), std::set<std::string>());
 }
 
 TEST_F(JobFilesTest, AttachmentsOfMoreThanFourGigabytes) {

@@ -8,7 +8,7 @@
 #include <string>
 
 #include "platform/file.h"
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
 #include "support/process.h"
 
 namespace surveyjob::test {

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "storage_library/job_support.h"
+#include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/project_list.h"
 #include "storage_library/map_support.h"

@@ -234,5 +234,45 @@ TEST_F(JobTest, AForkedHelperThatEndsClosesNothing) {
   }
 }
 
+// What a process has open when it forks is its parent's from then on: the two would share its
+// locks.
+const ChildProgram sharing("sharing", [](ChildContext& context) {
+  EXPECT_EQ(KV7_Init(INIT_MODE::Normal), KV7_OK);
+  EXPECT_EQ(KV7_SetWorkDB(context.arguments[0].c_str()), KV7_OK);
+  KV7_PROJECT project;
+  short handle = 0;
+  EXPECT_EQ(KV7_Create(project), KV7_OK);
+  EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), KV7_OK);
+  const auto addSystems = [](const char* name) {
+    for (int i = 0; i < 100; ++i) {
+      KV7_REFELLIPS ellipsoid;
+      std::strcpy(ellipsoid.name, (name + std::to_string(i)).c_str());
+      EXPECT_EQ(KV7_Add(0, ellipsoid), KV7_OK);
+    }
+  };
+  addSystems("before");
+  const pid_t helper = ::fork();
+  if (helper == 0) {
+    EXPECT_EQ(addToMap(handle, 1), KV7_NO_DATABASE);
+    workInAJobOfItsOwn();
+    EXPECT_EQ(addToMap(handle, 2), KV7_NO_DATABASE);
+  }
+  addSystems(helper == 0 ? "helper" : "parent");
+  if (helper == 0) {
+    std::exit(testing::Test::HasFailure() ? 1 : 0);
+  }
+  int status = 0;
+  EXPECT_EQ(::waitpid(helper, &status, 0), helper);
+  EXPECT_EQ(status, 0);
+  return 0;
+});
+
+TEST_F(JobTest, AForkedHelperUsesNothingOfItsParent) {
+  ASSERT_EQ(ChildProcess(sharing, {directory}).wait(), 0);
+  std::uint32_t count = 0;
+  EXPECT_EQ(KV7_GetNumRec(0, KV7_RECTYPE::Ellipsoid, count), KV7_OK);
+  EXPECT_EQ(count, 300U);
+}
+
 }  // namespace
 }  // namespace surveyjob::test

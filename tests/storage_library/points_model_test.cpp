@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/record_support.h"
 #include "support/disk.h"
@@ -219,17 +220,22 @@ private:
     coord.APntNum = target->second;
     coord.X = ordinate();
     coord.session = session();
-    if (!isDone(KV7_Update(job_, coord, nullptr, nullptr))) {
+    std::uint32_t leftPoint = 0;
+    const bool isDeleted = random_() % 8 == 0;
+    const short status = storage::onJob(job_, [&](storage::Job& job) {
+      return isDeleted ? softDeleteCoordinate(job, coord, leftPoint)
+                       : updateCoordinate(job, coord, {}, leftPoint);
+    });
+    if (!isDone(status)) {
       return;
     }
-    // The point that it leaves may have another number now.
-    const std::string left = coordinate->second.point;
+    if (isDeleted) {
+      model_.deleted.insert(coord.PntNum);
+    }
+    if (leftPoint != 0) {
+      model_.points[coordinate->second.point] = leftPoint;
+    }
     coordinate->second = {target->first, coord.X, coord.Y};
-    KV7_PNTINFO info;
-    setText(info.PointID, left);
-    KV7_ITERATORSTATE state;
-    ASSERT_EQ(KV7_Find(job_, info, state, KV7_KEYTYPE::PointId, KV7_COMPTYPE::Equal, 0), KV7_OK);
-    model_.points[left] = info.APntNum;
   }
   void moveOnMap() {
     const auto coordinate = anyOf(model_.coordinates);
@@ -291,6 +297,10 @@ protected:
     EXPECT_EQ(found.points, changes.model().points);
     EXPECT_EQ(found.coordinates, changes.model().coordinates);
     EXPECT_EQ(found.deleted, changes.model().deleted);
+    std::uint32_t count = 0;
+    EXPECT_EQ(storage::onJob(job, [&](auto& each) { return countCoordinates(each, count); }),
+              KV7_OK);
+    EXPECT_EQ(count, found.coordinates.size());
   }
   const std::uint32_t code;
 };

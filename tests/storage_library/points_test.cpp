@@ -2,6 +2,7 @@
 #include <surveyjob/values.h>
 
 #include <cmath>
+#include <functional>
 #include <random>
 #include <string>
 #include <vector>
@@ -232,8 +233,11 @@ TEST_F(Points, ACoordinateThatMovesLeavesAHomeBehind) {
     coord.X = 7;
     return KV7_Update(job, coord, nullptr, nullptr);
   };
-  // Another coordinate becomes the point's home.
-  const std::uint32_t shared = addInfo("A");
+  // Another coordinate becomes the point's home, and keeps its status.
+  constexpr std::uint16_t status = 0x2002;
+  KV7_PNTINFO withStatus = info("A");
+  withStatus.InfFlg = status;
+  const std::uint32_t shared = add(withStatus);
   addCoordinate(coordinate(shared, '#'));
   const std::uint32_t second = addCoordinate(coordinate(shared, '#'));
   const std::uint32_t third = addCoordinate(coordinate(shared, '#'));
@@ -242,7 +246,7 @@ TEST_F(Points, ACoordinateThatMovesLeavesAHomeBehind) {
   EXPECT_STREQ(record(shared).info.PointID, "T");
   EXPECT_EQ(record(shared).info.InfFlg, hasCoordinate);
   EXPECT_EQ(record(shared).coord.X, 7);
-  EXPECT_EQ(record(second).info.InfFlg, hasIdentity | hasCoordinate);
+  EXPECT_EQ(record(second).info.InfFlg, hasIdentity | hasCoordinate | status);
   EXPECT_EQ(record(second).coord.APntNum, second);
   EXPECT_EQ(record(third).coord.APntNum, second);
   EXPECT_EQ(ownerOf(sharedCode), second);
@@ -361,6 +365,78 @@ TEST_F(Points, AnIterationGoesOnBesideChanges) {
   ASSERT_EQ(KV7_DelByKey(job, deleted), KV7_OK);
   ASSERT_EQ(KV7_Read(job, whole, state, Next, 0), KV7_OK);
   EXPECT_EQ(whole.coord.coordinateClass, '5');
+}
+
+// A coordinate does not tell its id, and behind a deleted one nobody else does.
+TEST_F(Points, AWalkOverIdsDeletesWhatItMeets) {
+  for (const bool readsOthers : {false, true}) {
+    for (const char* id : {"A", "B"}) {
+      const std::uint32_t point = addInfo(id);
+      for (const char coordinateClass : {'3', '4', '5'}) {
+        addCoordinate(coordinate(point, coordinateClass));
+      }
+    }
+    KV7_COORD coord;
+    KV7_ITERATORSTATE state = {.recordNumber = 0, .index = 1};
+    while (KV7_Read(job, coord, state, Next, 0) == KV7_OK) {
+      KV7_COORD met = coord;
+      EXPECT_EQ(KV7_DelByKey(job, met), KV7_OK);
+      if (readsOthers) {
+        record(1);
+      }
+    }
+    EXPECT_EQ(count(KV7_RECTYPE::Point), 2U);
+    for (const char* id : {"A", "B"}) {
+      KV7_PNTINFO point = info(id);
+      KV7_ITERATORSTATE found;
+      ASSERT_EQ(KV7_Find(job, point, found, byId, Equal, 0), KV7_OK);
+      ASSERT_EQ(KV7_DelByKey(job, point), KV7_OK);
+    }
+  }
+}
+
+// A search on the map delivers numbers of points, which features have too.
+TEST_F(Points, ASearchForPointsFindsNoFeatures) {
+  ASSERT_EQ(addCoordinate(coordinate(addInfo("A"), '#', 1, 1)), addFeature("F"));
+  KV7_PNTFILTER filter;
+  filter.rectangles[0] = {
+      .isSet = 1,
+      .rectangle = {
+          .DatmK = 1, .CSysK = 3, .first = {.X = -1e9, .Y = -1e9}, .second = {.X = 1e9, .Y = 1e9}}};
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_PNTCOORD point;
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+  KV7_FEATURE feature;
+  EXPECT_EQ(KV7_Read(job, feature, state, Next, 0), KV7_NO_MORE_RECORDS);
+  EXPECT_EQ(KV7_Read(job, point, state, Next, 0), KV7_OK);
+}
+
+// A damaged page hides entries. What may stand there is neither doubled nor left without its point.
+TEST_F(Points, ADamagedIndexLetsNothingThrough) {
+  const std::uint32_t point = addInfo("A");
+  for (int i = 0; i < 100; ++i) {
+    addCoordinate(coordinate(point, '#'));
+  }
+  KV7_COORD single = coordinate(point, '3');
+  addCoordinate(single);
+  KV7_COORD first{.PntNum = point};
+  ASSERT_EQ(KV7_DelByKey(job, first), KV7_OK);  // the point's own record holds no coordinate
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X01";
+  const Bytes sound = getFile(path);
+  for (std::size_t page = 1024; page < sound.size(); page += 1024) {
+    SCOPED_TRACE(page);
+    Bytes bytes = sound;
+    std::fill_n(&bytes[page], 1024, 'x');
+    putFile(path, bytes);
+    const short handle = open("Job");
+    KV7_COORD again = single;
+    EXPECT_NE(KV7_Add(handle, again, nullptr, nullptr), KV7_OK);
+    KV7_PNTINFO home{.APntNum = point};
+    EXPECT_NE(KV7_DelByKey(handle, home), KV7_OK);
+    EXPECT_EQ(KV7_Close(handle), KV7_OK);
+  }
 }
 
 /// Filters with one condition each, and then with main coordinates only.
@@ -512,7 +588,7 @@ TEST_F(Points, MainCoordinatesOnly) {
   filter.fullMainChoice = 1;
   ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
   ASSERT_EQ(KV7_SetPntFilterActive(job, 1), KV7_OK);
-  ASSERT_EQ(KV7_GetMain(job, "B", point), KV7_OK);
+  ASSERT_EQ(KV7_GetMain(job, point.info.PointID, point), KV7_OK);  // it is B still
   EXPECT_EQ(point.coord.PntNum, main);
   const Numbers expected = {main, c};
   const Numbers backwards = {c, main};
@@ -776,6 +852,70 @@ TEST_F(Measurements, ARefusedChangeTellsNobody) {
   setText(coord.mdbLink, "mdb");
   EXPECT_EQ(KV7_Add(job, coord, nullptr, nullptr), KV7_INVALID_DATA);
   EXPECT_TRUE(told.empty());
+}
+
+// What a longer operation has told the other program is told back when it is dropped.
+TEST_F(Measurements, OfADroppedChangeAreWhatTheyWere) {
+  const SDI::GPSMeasDataImplC data;
+  const std::uint32_t point = addInfo("A");
+  const std::uint32_t other = addInfo("B");
+  KV7_COORD stored = coordinate(point, '#', 1, 1);
+  ASSERT_EQ(KV7_Add(job, stored, &data, nullptr), KV7_OK);
+  const std::function<short()> changes[] = {
+      [&] {
+        KV7_PNTINFO renamed = info("C");
+        renamed.APntNum = point;
+        return KV7_Update(job, renamed);
+      },
+      [&] {
+        KV7_COORD coord = stored;
+        coord.APntNum = other;
+        return KV7_Update(job, coord, nullptr, nullptr);
+      },
+      [&] {
+        KV7_COORD coord = stored;
+        coord.MdbRecNum = 0;
+        std::memset(coord.mdbLink, 0, sizeof coord.mdbLink);
+        return KV7_Update(job, coord, nullptr, nullptr);
+      },
+      [&] {
+        KV7_COORD coord{.PntNum = point};
+        return KV7_DeleteTechnicalPoint(job, coord);
+      },
+      [&] {
+        KV7_COORD coord{.PntNum = point};
+        return KV7_DelByKey(job, coord);
+      },
+  };
+  const Told former{point, "A", "gps", directory + "Job", 0};
+  for (const auto& change : changes) {
+    told.clear();
+    EXPECT_EQ(storage::onJob(job,
+                             [&](auto&) {
+                               EXPECT_EQ(change(), KV7_OK);
+                               EXPECT_NE(told.back(), former);
+                               return storage::Status::notFound;
+                             }),
+              KV7_NOT_FOUND);
+    EXPECT_EQ(told.back(), former);
+    EXPECT_EQ(record(point).coord.MdbRecNum, 77U);
+  }
+}
+
+// A session does not count coordinates with a measurement, so they don't keep it from going.
+TEST_F(Measurements, OutliveTheirSession) {
+  const SDI::GPSMeasDataImplC data;
+  KV7_COORD coord = coordinate(addInfo("A"), '#', 1, 1);
+  coord.session = session;
+  ASSERT_EQ(KV7_Add(job, coord, &data, nullptr), KV7_OK);
+  KV7_SESSIONINFO gone{.number = session};
+  ASSERT_EQ(KV7_DelByKey(job, gone), KV7_OK);
+  coord.averagingStatus = 3;
+  EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(record(coord.PntNum).coord.averagingStatus, 3);
+  KV7_COORD other = coordinate(coord.APntNum, '#', 1, 1);
+  other.session = session;
+  EXPECT_EQ(KV7_Add(job, other, nullptr, nullptr), KV7_REFERENCE_VIOLATED);
 }
 
 TEST_F(Measurements, ACoordinateCanBeLinkedLater) {

@@ -172,6 +172,22 @@ TEST_F(Searching, TwoClassesInOneIndex) {
   EXPECT_EQ(iteration.find({0, instances[1]}, AttributeInstanceCode, Equal), KV7_NOT_FOUND);
 }
 
+// Names of coordinate systems stand in one index, whatever their class.
+TEST_F(Searching, AtMostANameFindsTheEqualOne) {
+  add(KV7_REFELLIPS{0, 0, 0, "a"});
+  add(KV7_GEOIDMODEL{.name = "b"});
+  add(KV7_REFELLIPS{0, 0, 0, "b"});
+  add(KV7_GEOIDMODEL{.name = "c"});
+  add(KV7_LOCG{.name = "b"});
+  Iteration<KV7_REFELLIPS> ellipsoids{job};
+  for (const auto& [name, found] : {std::pair{"b", "b"}, {"c", "b"}, {"aa", "a"}}) {
+    KV7_REFELLIPS wanted;
+    setText(wanted.name, name);
+    ASSERT_EQ(ellipsoids.find(wanted, EllipsoidName, LessOrEqual), KV7_OK) << name;
+    EXPECT_STREQ(ellipsoids.record.name, found) << name;
+  }
+}
+
 TEST_F(Searching, NamesOfACodeListStandByClass) {
   for (const char* name : {"b", "a"}) {
     KV7_CODEGROUP group;

@@ -4,6 +4,7 @@
 
 #include "storage_library/jobs/library.h"
 #include "storage_library/record_support.h"
+#include "storage_library/records/references.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -449,6 +450,23 @@ TEST_F(Writing, WhatIsNamedIsNotDeleted) {
     hybrid.params.hybrid3d = {1000, shift, 0};
     EXPECT_EQ(KV7_Add(handle, hybrid), KV7_REFERENCE_VIOLATED);
   }
+}
+
+TEST_F(Writing, AMeasurementOutlivesItsTarget) {
+  const std::uint32_t station = addPoint("S");
+  KV7_COORD target{.PntNum = addPoint("T")};
+  const std::uint32_t instrument = add(KV7_INSTRUMENT_INFO{});
+  KV7_ZNT_MEASUREMENT measurement{0,
+                                  addApplication(),
+                                  add(KV7_INSTRUMENT_SETUP{0, instrument, station}),
+                                  add(KV7_ZNT_CORRECTION{}),
+                                  add(KV7_ZNT_CALIBRATION{0, instrument}),
+                                  target.PntNum};
+  ASSERT_EQ(KV7_Add(job, measurement), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, target), KV7_OK);
+  EXPECT_EQ(KV7_Update(job, measurement), KV7_OK);
+  ++measurement.ReTPN;
+  EXPECT_EQ(KV7_Update(job, measurement), KV7_REFERENCE_VIOLATED);
 }
 
 TEST_F(Writing, APointIsHeldByItsCoordinates) {

@@ -225,7 +225,7 @@ void CodeAttributeDescriptorC::listParts(PartsC& parts) {
 
 bool CodeAttributeDescriptorParentFilterC::meets_condition(
     const CodeAttributeDescriptorC* descriptor) const {
-  return requiredObject(descriptor).getCodeDescriptor().getObjectId() == parent_.getObjectId();
+  return requiredObject(descriptor).getCodeDescriptor() == parent_;
 }
 
 std::unique_ptr<FilterC<CodeAttributeDescriptorC>> CodeAttributeDescriptorSetC::parentFilter()

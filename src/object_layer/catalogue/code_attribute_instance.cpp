@@ -55,7 +55,7 @@ void CodeAttributeInstanceC::listParts(PartsC& parts) {
 
 bool CodeAttributeInstanceParentFilterC::meets_condition(
     const CodeAttributeInstanceC* instance) const {
-  return requiredObject(instance).getCodeInstance().getObjectId() == parent_.getObjectId();
+  return requiredObject(instance).getCodeInstance() == parent_;
 }
 
 bool CodeAttributeInstanceSetC::FindByCodeAttributeDescriptor(
@@ -63,8 +63,7 @@ bool CodeAttributeInstanceSetC::FindByCodeAttributeDescriptor(
     const d_RefC<CodeAttributeDescriptorC>& descriptor) {
   for (iterator.reset(); iterator.not_done(); iterator.advance()) {
     const CodeAttributeInstanceC* const instance = iterator.get_element().ptr();
-    if (instance &&
-        instance->getCodeAttributeDescriptor().getObjectId() == descriptor.getObjectId()) {
+    if (instance && instance->getCodeAttributeDescriptor() == descriptor) {
       return true;
     }
   }

@@ -44,7 +44,7 @@ void CodeInstanceC::listParts(PartsC& parts) {
 
 bool CodeInstParentFilterC::meets_condition(const CodeInstanceC* instance) const {
   return requiredObject(instance).getOwnerType() == parentType_ &&
-         instance->getOwner().getObjectId().getUniqueId() == parent_.getObjectId().getUniqueId();
+         instance->getOwner().hasNumberOf(parent_);
 }
 
 void CodeInstParentFilterC::setParent(const d_RefC<AbstractPointC>& parent) {

@@ -49,7 +49,7 @@ bool CtrlPntPairStatusFilterC::meets_condition(const ControlPointPairC* pair) co
 }
 
 bool CtrlPntPairParentFilterC::meets_condition(const ControlPointPairC* pair) const {
-  return requiredObject(pair).getTransformation().getObjectId() == parent_.getObjectId();
+  return requiredObject(pair).getTransformation() == parent_;
 }
 
 std::unique_ptr<FilterC<ControlPointPairC>> ControlPointPairSetC::parentFilter() const {

@@ -21,8 +21,7 @@ FeatureDistanceSortFilterC::FeatureDistanceSortFilterC(const CoordinateReference
 }
 
 bool FeatureApplicationFilterC::meets_condition(const FeatureC* feature) const {
-  return requiredObject(feature).getCreatorApplication().getObjectId().getUniqueId() ==
-         application_.getObjectId().getUniqueId();
+  return requiredObject(feature).getCreatorApplication().hasNumberOf(application_);
 }
 
 }  // namespace ODM

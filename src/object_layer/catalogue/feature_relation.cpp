@@ -23,7 +23,7 @@ void FeatureRelationC::listParts(PartsC& parts) {
 bool FeatureRelationParentFilterC::meets_condition(const FeatureRelationC* relation) const {
   const d_RefC<FeatureC>& feature = useParentRelation_ ? requiredObject(relation).getParentFeature()
                                                        : requiredObject(relation).getChildFeature();
-  return feature.getObjectId() == feature_.getObjectId();
+  return feature == feature_;
 }
 
 std::unique_ptr<FilterC<FeatureRelationC>> FeatureRelationSetC::parentFilter() const {

@@ -109,10 +109,6 @@ void d_ObjectC::mark_modified() {
 }
 
 void d_ObjectC::mark_clean() {
-  awaitChange();
-}
-
-void d_ObjectC::awaitChange() {
   CleanResults results;
   listParts(results);
   state_ = State::clean;
@@ -135,7 +131,7 @@ bool d_ObjectC::refreshReferenceIds() {
   return ids.learnt();
 }
 
-void d_ObjectC::replaceReference(const ObjectIdC& from, const d_Ref_AnyC& to) {
+void d_ObjectC::replaceReference(ObjectIdC from, const d_Ref_AnyC& to) {
   References references([&](d_Ref_AnyC& reference) {
     if (reference.getObjectId() == from) {
       reference = to;
@@ -325,6 +321,12 @@ bool d_Ref_AnyC::operator==(const d_Ref_AnyC& other) const {
   }
   const d_Ref_AnyC one(*this), two(other);
   return one.hasUniqueId() || two.hasUniqueId() ? one.id_ == two.id_ : one.object() == two.object();
+}
+
+bool d_Ref_AnyC::hasNumberOf(const d_Ref_AnyC& other) const {
+  const d_Ref_AnyC one(*this), two(other);
+  return one.id_.getUniqueId() == two.id_.getUniqueId() &&
+         (one.hasUniqueId() || one.object() == two.object());
 }
 
 }  // namespace ODM

@@ -81,8 +81,8 @@ public:
   /// Leaves the transaction that holds the object; registers nothing.
   ~d_ObjectC() override;
 
-  /// Every setter calls it before it changes anything. 20047 for a clean object outside an active
-  /// transaction.
+  /// Every setter calls it before it changes anything. 20047 for a clean object that is not the
+  /// active transaction's: without it nobody would write the change.
   virtual void mark_modified();
   /// After the object was written or read.
   virtual void mark_clean();
@@ -102,10 +102,10 @@ public:
   /// there was a new number.
   virtual bool refreshReferenceIds();
   /// Points references to the one object to the other one, without marking anything.
-  void replaceReference(const ObjectIdC& from, const d_Ref_AnyC& to);
+  void replaceReference(ObjectIdC from, const d_Ref_AnyC& to);
 
   /// Deletes an object from its database and frees it; a new or transient one is only freed. 20047
-  /// for a stored object outside an active transaction. Null does nothing.
+  /// for a stored object that is not the active transaction's. Null does nothing.
   static void deleteObject(d_ObjectC* object);
   /// Frees an object, as if nobody had ever known it.
   static void discard(d_ObjectC* object) noexcept;
@@ -137,8 +137,6 @@ private:
   };
 
   void assignId(const ObjectIdC& id);
-  /// The next change, also one within a generic result, is the first one again.
-  void awaitChange();
 
   ObjectIdC id_;
   State state_ = State::unsaved;
@@ -199,6 +197,8 @@ public:
 
   /// By identity; as long as neither has a unique id, by the object itself.
   bool operator==(const d_Ref_AnyC& other) const;
+  /// The same, but whatever the database and the class: by unique id alone.
+  bool hasNumberOf(const d_Ref_AnyC& other) const;
 
 private:
   /// Null when there is none, or when it is gone.

@@ -137,7 +137,6 @@ void d_TransactionC::checkpoint() {
         d_ObjectC::discard(object);  // and leaves the list
       }
     }
-    releaseGuests(*enlisted.work);
     enlisted.work->clear();
   }
   state_ = State::active;
@@ -196,9 +195,6 @@ void d_TransactionC::withdrawNumbers() {
   for (const auto& [database, enlisted] : databases_) {
     if (enlisted.work) {
       for (d_ObjectC* object : enlisted.work->created()) {
-        for (d_ObjectC* modified : enlisted.work->modified()) {
-          modified->replaceReference(object->getObjectId(), d_Ref_AnyC());
-        }
         object->setObjectId({database, object->getObjectId().getClassId(), 0});
       }
     }
@@ -304,9 +300,6 @@ void d_TransactionC::reset() {
     if (StorageI* const storage = openStorage(database)) {
       succeeds([&] { storage->abortTransaction(); });
     }
-    if (enlisted.work) {
-      releaseGuests(*enlisted.work);
-    }
   }
   databases_.clear();
   loaded_.clear();
@@ -360,10 +353,14 @@ void d_TransactionC::forgetContents(const DatabaseRegistryHandleC& database, Enl
   std::erase_if(loaded_, [&](const auto& each) { return each.first.getDatabase() == database; });
 }
 
-// An object may have been read from a database that is not open any more.
-void d_TransactionC::checkPresent(const d_ObjectC& object) const {
+// What belongs to the caller or to another task's transaction is not changed here: it would not be
+// written. An object of this one may have been read from a database that is not open any more.
+void d_TransactionC::checkHeld(const d_ObjectC& object) const {
+  if (object.transaction_ != this) {
+    raise(20047);
+  }
   const auto found = loaded_.find(object.getObjectId());
-  if (held_.count(&object) != 0 && (found == loaded_.end() || found->second != &object)) {
+  if (found == loaded_.end() || found->second != &object) {
     raise(20039);
   }
 }
@@ -433,36 +430,18 @@ void d_TransactionC::registerNew(d_ObjectC* object) {
 }
 
 void d_TransactionC::registerModified(d_ObjectC* object) {
-  if (object->transaction_ && object->transaction_ != this) {
-    raise(20047);  // its own transaction is another task's
-  }
   UnitOfWorkC& work = getUnitOfWork(object->getObjectId().getDatabase());
-  checkPresent(*object);
+  checkHeld(*object);
   work.addModified(object, keepOriginals_);
-  object->transaction_ = this;
-}
-
-// Modified objects that belong to somebody else need not know the transaction any longer. Whether
-// they were written or not: their next change is one for the next transaction.
-void d_TransactionC::releaseGuests(UnitOfWorkC& work) {
-  for (d_ObjectC* object : work.modified()) {
-    if (held_.count(object) == 0) {
-      object->transaction_ = nullptr;
-      object->awaitChange();
-    }
-  }
 }
 
 void d_TransactionC::deleteStored(d_ObjectC& object) {
   const d_ObjectC::ObjectIdC id = object.getObjectId();
   UnitOfWorkC& work = getUnitOfWork(id.getDatabase());
-  checkPresent(object);
+  checkHeld(object);
   work.registerOriginal(object, keepOriginals_);
   work.addDeleted(id);
-  d_ObjectC* const held = std::exchange(loaded_[id], nullptr);
-  if (held && held != &object) {
-    d_ObjectC::discard(held);  // the same stored object, read again by somebody
-  }
+  loaded_[id] = nullptr;
 }
 
 void d_TransactionC::forgetObject(d_ObjectC* object) noexcept {

@@ -92,9 +92,8 @@ private:
   void leaveSlot();
   Enlisted& enlist(const DatabaseRegistryHandleC& database);
   void forgetContents(const DatabaseRegistryHandleC& database, Enlisted& enlisted);
-  void checkPresent(const d_ObjectC& object) const;
+  void checkHeld(const d_ObjectC& object) const;
   void hold(d_ObjectC* object);
-  void releaseGuests(UnitOfWorkC& work);
   void write(bool isCheckpoint);
   void withdrawNumbers();
   void checkWritable() const;

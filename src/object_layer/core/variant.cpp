@@ -31,6 +31,11 @@ std::basic_string<Character> givenText(const Character* text, std::uint32_t leng
   return {text, end};
 }
 
+// The one that the object has by now: it may have been new when the value was set.
+std::uint32_t numberOf(const d_Ref_AnyC& reference) {
+  return d_Ref_AnyC(reference).getObjectId().getUniqueId();
+}
+
 template <class Character>
 void copyText(const std::basic_string<Character>& text, Character* buffer, std::uint32_t size) {
   const std::size_t copied = text.copy(buffer, size);
@@ -270,8 +275,10 @@ bool VariantC::compare(const VariantC& other, Compare holds) const {
       return as(std::uint32_t{});
     case VT_TechPointRef:
     case VT_VectorRef:
-    case VT_FeatureRef:
-      return holds(getUniqueId(), other.getUniqueId());
+    case VT_FeatureRef: {
+      const std::uint32_t own = numberOf(reference_), others = numberOf(other.reference_);
+      return own == others ? reference_.hasNumberOf(other.reference_) : holds(own, others);
+    }
     case VT_Float:
       return as(float{});
     case VT_Double:

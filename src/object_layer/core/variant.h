@@ -116,7 +116,7 @@ public:
   void deserialize(InStreamC& stream);
 
   /// Both are false for different types or quantities and for type 0. References compare by unique
-  /// id alone.
+  /// id alone, and as long as neither has one by the object itself.
   bool operator==(const VariantC& other) const;
   bool operator<=(const VariantC& other) const;
 

@@ -21,8 +21,7 @@ void FreeCodeC::listParts(PartsC& parts) {
 }
 
 bool FreeCodeApplicationFilterC::meets_condition(const FreeCodeC* code) const {
-  return requiredObject(code).getCreatorApplication().getObjectId().getUniqueId() ==
-         application_.getObjectId().getUniqueId();
+  return requiredObject(code).getCreatorApplication().hasNumberOf(application_);
 }
 
 }  // namespace ODM

@@ -31,8 +31,7 @@ bool TechPointCoordinateSystemFilterC::meets_condition(const TechnicalPointC* po
 }
 
 bool TechPointApplicationFilterC::meets_condition(const TechnicalPointC* point) const {
-  return requiredObject(point).getCreatorApplication().getObjectId().getUniqueId() ==
-         application_.getObjectId().getUniqueId();
+  return requiredObject(point).getCreatorApplication().hasNumberOf(application_);
 }
 
 bool TechPointRectangleFilterC::meets_condition(const TechnicalPointC* point) const {

@@ -28,7 +28,7 @@ void ZNTMeasurementC::listParts(PartsC& parts) {
 }
 
 bool ZNTMeasParentFilterC::meets_condition(const ZNTMeasurementC* measurement) const {
-  return requiredObject(measurement).getApplication().getObjectId() == parent_.getObjectId();
+  return requiredObject(measurement).getApplication() == parent_;
 }
 
 std::unique_ptr<FilterC<ZNTMeasurementC>> ZNTMeasurementSetC::parentFilter() const {

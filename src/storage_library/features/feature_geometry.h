@@ -19,7 +19,7 @@
 
 #include "storage_library/jobs/job.h"
 #include "storage_library/jobs/spatial_index.h"
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
 
 namespace surveyjob::storage {
 

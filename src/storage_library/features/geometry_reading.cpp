@@ -11,6 +11,7 @@
 #include "storage_library/features/locked_geometry.h"
 #include "storage_library/features/spatial_references.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/records/map_records.h"
 
 namespace {
 

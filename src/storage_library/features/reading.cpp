@@ -32,7 +32,7 @@ bool meetsOthers(const KV7_FEATUREFILTER& filter) {
 
 Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
                    std::uint32_t scanAllowance, StoredRecord& record) {
-  SpatialSearch* search = searchOf(job, state);
+  SpatialSearch* search = searchOf(job, state, featuresOnMap);
   if (!search) {
     return Status::noMoreRecords;
   }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "storage_library/features/feature_functions.h"
+#include "storage_library/records/references.h"
 
 namespace surveyjob::storage {
 

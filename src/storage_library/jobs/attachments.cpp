@@ -4,6 +4,7 @@
 #include <cctype>
 
 #include "platform/file.h"
+#include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/removal.h"
 #include "storage_library/schema/record_class.h"
@@ -13,6 +14,7 @@ namespace surveyjob::storage {
 namespace {
 
 constexpr std::uint8_t attachedFile = 1;  // the kind of attachment that is a file
+constexpr const char* removed = ".DEL~";  // behind the name of a file that goes or comes back
 
 // Names come from anywhere: empty for one that does not stay below the directory, or that some job
 // needs as its own. Both separators are in use.
@@ -59,13 +61,27 @@ std::vector<std::string> attachmentsOf(const std::string& directory, const std::
 }
 
 bool removeAttachments(const std::string& directory, const std::string& fileName) {
-  for (const std::string& path : attachmentsOf(directory, fileName)) {
-    const platform::FileError error = platform::removeFile(path);
-    if (error != platform::FileError::none && error != platform::FileError::notFound) {
-      return false;
-    }
-  }
-  return true;
+  using platform::Existing;
+  using platform::FileError;
+  // What can't be removed can't be renamed either.
+  const std::vector<std::string> paths = attachmentsOf(directory, fileName);
+  const auto stays = std::ranges::find_if(paths, [](const std::string& path) {
+    const FileError error =
+        patiently([&] { return platform::renameFile(path, path + removed, Existing::replace); });
+    return error != FileError::none && error != FileError::notFound;
+  });
+  const bool isWhole = stays == paths.end();
+  std::for_each(paths.begin(), stays, [&](const std::string& path) {
+    (void)(isWhole ? platform::removeFile(path + removed)
+                   : platform::renameFile(path + removed, path, Existing::refuse));
+  });
+  return isWhole;
+}
+
+bool areAttachmentsHalfRemoved(const std::string& directory, const std::string& fileName) {
+  return std::ranges::any_of(attachmentsOf(directory, fileName), [](const std::string& path) {
+    return platform::fileExists(path + removed);
+  });
 }
 
 }  // namespace surveyjob::storage

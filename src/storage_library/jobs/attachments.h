@@ -14,7 +14,9 @@ namespace surveyjob::storage {
 std::vector<std::string> attachmentsOf(const std::string& directory, const std::string& fileName,
                                        IDX_FILE* openFile = nullptr);
 
-/// False when one could not be removed; the rest is then left.
+/// Removes all of them, or none: false when one can't go.
 bool removeAttachments(const std::string& directory, const std::string& fileName);
+/// Whether a process has died while it removed them.
+bool areAttachmentsHalfRemoved(const std::string& directory, const std::string& fileName);
 
 }  // namespace surveyjob::storage

@@ -30,7 +30,10 @@ Status bracketStatus(engine::Status status) {
 }  // namespace
 
 Call::Call(Job& job, bool)
-    : job_(job), outer_(job.call_), lastModificationTime_(job.project.lastModificationTime) {
+    : job_(job),
+      outer_(job.call_),
+      lastModificationTime_(job.project.lastModificationTime),
+      coordinateCount_(job.coordinateCount) {
   if (depth++ == 0) {
     ++calls;
   }
@@ -156,6 +159,10 @@ void Call::takeBack() noexcept {
     }
   }
   job_.project.lastModificationTime = lastModificationTime_;
+  job_.coordinateCount = coordinateCount_;
+  if (hasChanged(pointFile) && job_.isInDoubt(pointFile)) {
+    job_.coordinateCount.reset();
+  }
 }
 
 short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* body) noexcept {

@@ -42,6 +42,7 @@ private:
   Job& job_;
   Call* outer_;
   double lastModificationTime_;
+  std::optional<std::uint32_t> coordinateCount_;
   std::vector<std::unique_ptr<Change>> changes_;
   std::vector<std::function<void()>> undos_;
   std::vector<std::function<void()>> later_;

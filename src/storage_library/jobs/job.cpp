@@ -8,10 +8,10 @@
 #include "platform/file.h"
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/jobs/spatial_index.h"
-#include "storage_library/records/record_support.h"
 
 namespace surveyjob::storage {
 
@@ -71,6 +71,24 @@ GMP::ResultT withHandles(const std::string& path, const std::function<GMP::Resul
         KV7_FreeOneFileHandle() != Status::ok) {
       return result;
     }
+  }
+}
+
+Status writeStatus(engine::Status status) {
+  switch (status) {
+    case engine::Status::ok:
+      return Status::ok;
+    case engine::Status::textTooLong:
+      return Status::refusedImage;
+    case engine::Status::writeFailed:
+      return Status::diskFull;
+    case engine::Status::outOfMemory:
+      return Status::noMemory;
+    case engine::Status::duplicate:
+    case engine::Status::recordExists:
+      return Status::duplicateKey;
+    default:
+      return static_cast<Status>(status);
   }
 }
 

@@ -14,7 +14,7 @@
 // record engine, with one flush at its end. When the body answers anything but ok, or runs out of
 // memory (noMemory), everything that it has changed is taken back. No exception leaves it.
 //
-// What records need besides stands in record_support.h, the map in spatial_index.h.
+// Records are read and written by records/stored_record.h; the map is in spatial_index.h.
 #pragma once
 
 #include <surveyjob/storage.h>
@@ -25,6 +25,7 @@
 #include <functional>
 #include <memory>
 #include <new>
+#include <optional>
 #include <span>
 #include <string>
 #include <type_traits>
@@ -89,7 +90,6 @@ public:
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
   JobCoordinateSystems coordinateSystems;
   platform::Claim claim;  // keeps everybody else from opening the job
-  const std::uint32_t process = platform::currentProcessId();  // a forked helper has it, too
   std::shared_ptr<RecordFilters> filters;
   std::shared_ptr<SpatialSearches> searches;
   std::bitset<81> reservedKeys;  // classes whose key-reservation record is known to be there
@@ -97,14 +97,16 @@ public:
   /// The index on which reading in sequence steps, for each class.
   std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[static_cast<int>(id)]; }
 
-  /// What a read of a class delivered last, and the mark of its file then (IDX_GetChangeMark). Who
-  /// goes on from exactly that need not look for its place.
+  /// The record that a read of a class delivered last. An iteration that goes on from it finds the
+  /// index still standing there, as long as the file has the same mark (IDX_GetChangeMark).
   struct Delivery {
     std::uint16_t index = 0;
     std::uint64_t changeMark = 0;
     RecordBuffer structure;  // up to its first part
   };
   Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[static_cast<int>(id)]; }
+  /// How many coordinates the job has, once somebody has asked (see points/point_functions.h).
+  std::optional<std::uint32_t> coordinateCount;
   /// The direction in which points were read last.
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
 
@@ -221,6 +223,9 @@ inline bool succeeded(Status status) {
   }
   return status == Status::ok;
 }
+
+/// What a caller learns of a change that the engine has tried.
+Status writeStatus(engine::Status status);
 
 /// Runs an exported call on the job of a handle. A body that delivers a record although its status
 /// is not ok (scanAllowanceUsed) has changed nothing, so nothing is lost.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 
 #include "platform/file.h"
 #include "storage_library/schema/key_text.h"
@@ -10,6 +11,11 @@ namespace surveyjob::storage {
 
 Library& library() {
   static Library state;
+  if (const std::uint32_t process = platform::currentProcessId(); state.process != process) {
+    std::ranges::move(state.jobs, std::back_inserter(state.jobsOfParent));
+    state.jobs.clear();
+    state.process = process;
+  }
   return state;
 }
 
@@ -42,8 +48,8 @@ Job* Library::findCoordinateSystems(const std::string& directory) {
 
 short Library::newHandle() const {
   short handle = 1;
-  while (std::any_of(jobs.begin(), jobs.end(),
-                     [&](const auto& job) { return job->handle == handle; })) {
+  const auto isTaken = [&](const auto& job) { return job->handle == handle; };
+  while (std::ranges::any_of(jobs, isTaken) || std::ranges::any_of(jobsOfParent, isTaken)) {
     ++handle;
   }
   return handle;

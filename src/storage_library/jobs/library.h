@@ -27,6 +27,13 @@ struct Library {
   std::string currentProject;
   /// Open jobs, and the shared coordinate systems of directories (handle 0) that were used.
   std::vector<std::unique_ptr<Job>> jobs;
+  /// What a forked process has inherited: the jobs are still its parent's, whose locks would not
+  /// keep the two apart. Nothing here is used, nor ever destroyed; the handles stay taken.
+  std::vector<std::unique_ptr<Job>>& jobsOfParent = *new std::vector<std::unique_ptr<Job>>;
+  std::uint32_t process = 0;  // that has opened the jobs
+  /// Reads the coordinate systems of a job that was just opened into its state. Those who know
+  /// records fill this in at the start.
+  void (*readCoordinateSystems)(Job& job) = nullptr;
 
   Job* findJob(short handle);
   /// An open job by its directory and file name.
@@ -38,6 +45,7 @@ struct Library {
   void drop(const Job* job);
 };
 
+/// In a forked process without the jobs of its parent.
 Library& library();
 
 /// The job's entry in the table of open jobs.

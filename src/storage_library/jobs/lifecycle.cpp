@@ -12,7 +12,6 @@
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/jobs/removal.h"
-#include "storage_library/records/record_functions.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;
@@ -166,7 +165,7 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
   handle = job->handle;
   state.jobs.push_back(std::move(job));
   try {
-    cacheCoordinateSystems(*state.jobs.back());
+    state.readCoordinateSystems(*state.jobs.back());
   } catch (...) {  // the job is open all the same
   }
   return Status::ok;

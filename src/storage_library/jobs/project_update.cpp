@@ -18,9 +18,6 @@ namespace {
 using platform::FileError;
 
 Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
-  if (isInUse(directory, from)) {
-    return Status::invalidData;
-  }
   std::vector<std::string> all;
   if (Status status = filesOfJob(directory, from, all); status != Status::ok) {
     return status;
@@ -100,17 +97,12 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
     if (taken.count(newName) != 0) {
       return Status::projectExists;
     }
-    if (!job && state.openTable->contains({directory, listed.jobName, oldName})) {
-      return Status::alreadyOpen;
+    if (Status status = state.openTable->claim({directory, {}, job ? newName : oldName}, claim);
+        status != Status::ok) {
+      return status;
     }
-    if (job) {
-      if (Status status = state.openTable->claim({directory, {}, newName}, claim);
-          status != Status::ok) {
-        return status;
-      }
-      if (job->closeFiles() != Status::ok) {
-        return Status::invalidData;
-      }
+    if ((job && job->closeFiles() != Status::ok) || isInUse(directory, oldName)) {
+      return Status::invalidData;  // the old name could not go
     }
   }
 

@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "storage_library/jobs/library.h"
-#include "storage_library/records/record_support.h"
 
 using namespace surveyjob::storage;
 
@@ -70,18 +69,27 @@ const KV7_PROJECT* next(const Projects& projects, KV7_SEQUENCE sequence) {
   }
 }
 
+bool hasTransformationSet(Job& job, std::uint32_t number) {
+  const RecordClass& row = *recordClass(KV7_RECTYPE::TransformationSet);
+  if (!succeeded(job.open(coordinateSystemFile))) {
+    return false;
+  }
+  IDX_FILE& file = job.file(coordinateSystemFile);
+  file.currentRecord = number;
+  RecordBuffer record;
+  return succeeded(IDX_Read(file, row.fields, record.bytes)) && file.recordType == row.typeCode;
+}
+
 bool hasTransformationSet(const KV7_PROJECT& project, std::uint16_t number) {
   const std::string& directory = library().workDirectory;
-  StoredRecord set;
   if (Job* job = library().findJob(directory, project.name)) {
-    return KV7_ReadByKey(*job, KV7_RECTYPE::TransformationSet, number, set) == Status::ok;
+    return hasTransformationSet(*job, number);
   }
   Job closed(directory);
   closed.handle = 1;  // of a job, not of the work directory's coordinate systems
   closed.project = project;
   closed.setState(coordinateSystemFile, FileState::unknown);
-  const bool isThere =
-      KV7_ReadByKey(closed, KV7_RECTYPE::TransformationSet, number, set) == Status::ok;
+  const bool isThere = hasTransformationSet(closed, number);
   (void)closed.close(coordinateSystemFile);
   return isThere;
 }

@@ -54,7 +54,8 @@ void finishRemoval(const std::string& directory, const std::string& fileName) {
   }
   if (platform::fileExists(jobPath(directory, fileName, "XCF"))) {
     (void)platform::removeFile(path);
-  } else {
+  } else if (!areAttachmentsHalfRemoved(directory, fileName) ||
+             removeAttachments(directory, fileName)) {
     (void)deleteFiles(directory, fileName);
   }
 }
@@ -141,6 +142,11 @@ short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments) {
     }
     const std::string directory = library().workDirectory;
     const std::string fileName = project.name;
+    surveyjob::platform::Claim claim;  // other users have an `opening` of their own
+    if (Status status = library().openTable->claim({directory, {}, fileName}, claim);
+        status != Status::ok) {
+      return status;
+    }
     // With the new name of the control file the job is gone, whatever becomes of the rest.
     if (isInUse(directory, fileName)) {
       return Status::invalidData;

@@ -33,8 +33,6 @@ void KV7_SetQuadTreeNodeCapacity(std::uint32_t capacity);
 namespace surveyjob::storage {
 
 class Job;
-class StoredRecord;
-struct RecordClass;
 
 /// For an object that is in no tree.
 inline constexpr int noTree = 5;
@@ -50,11 +48,6 @@ struct SpatialSources {
   SpatialSource features = nullptr;
 };
 extern SpatialSources spatialSources;
-
-/// What such a source is made of: calls `give` with every record of the class. What is there and
-/// cannot be read leaves a gap in the index.
-Status giveRecords(Job& job, const RecordClass& row, bool withParts,
-                   const std::function<Status(StoredRecord& record)>& give);
 
 class SpatialIndex {
 public:

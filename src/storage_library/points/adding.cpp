@@ -6,6 +6,7 @@
 #include "storage_library/points/measurement_link.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
@@ -56,6 +57,11 @@ Status linkMeasurement(const Job& job, std::uint32_t number, const char* pointId
 
 Status addToMap(Job& job, const KV7_COORD& coord, std::uint32_t number) {
   return job.spatialIndex().add(KV7_PointQuadTree(coord), placeOf(coord, number));
+}
+
+Status countNew(Job& job, const KV7_COORD& coord) {
+  countInJob(job, 1);
+  return countInSession(job, coord, 1);
 }
 
 }  // namespace
@@ -120,7 +126,7 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement) {
   if (status == Status::ok) {
     status = KV7_InsertCurrent(job, record);
   }
-  return status == Status::ok ? countInSession(job, coord, 1) : status;
+  return status == Status::ok ? countNew(job, coord) : status;
 }
 
 Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement) {
@@ -140,9 +146,9 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
     return status;
   }
   KV7_PNTCOORD point = dataOf(record);
-  if (!mayRepeat(coord.coordinateClass) &&
-      succeeded(KV7_FindPointById(job, point.info.PointID, coord.coordinateClass))) {
-    return Status::duplicateKey;
+  status = checkCoordinateClass(job, point.info.PointID, coord.coordinateClass);
+  if (status != Status::ok) {
+    return status;
   }
   const bool joins = !isFlagged(point.info, hasCoordinate);
   std::uint32_t number = joins ? record.number : coord.PntNum;
@@ -172,7 +178,7 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
     job.file(pointFile).currentRecord = number;
     status = joins ? KV7_RewriteCurrent(job, record) : KV7_InsertCurrent(job, record);
   }
-  return status == Status::ok ? countInSession(job, coord, 1) : status;
+  return status == Status::ok ? countNew(job, coord) : status;
 }
 
 }  // namespace surveyjob::storage

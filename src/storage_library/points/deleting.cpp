@@ -3,6 +3,7 @@
 
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/references.h"
 
 namespace surveyjob::storage {
 
@@ -73,7 +74,9 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
   if (status != Status::ok) {
     return status == Status::noMemory ? status : Status::invalidData;
   }
+  countInJob(job, -1);
   if (stored.coord.mdbLink[0] != 0) {
+    tellAgainOnFailure(job, record.number, stored.info.PointID, stored.coord);
     return reportLink(job, record.number, stored.info.PointID, stored.coord, true);
   }
   return countInSession(job, stored.coord, -1);
@@ -98,7 +101,7 @@ Status softDeletePointInfo(Job& job, KV7_PNTINFO& info) {
   return status;
 }
 
-Status softDeleteCoordinate(Job& job, KV7_COORD& coord) {
+Status softDeleteCoordinate(Job& job, KV7_COORD& coord, std::uint32_t& leftPoint) {
   StoredRecord record;
   Status status = readForChange(job, hasCoordinate, coord.PntNum, record);
   if (status != Status::ok) {
@@ -106,7 +109,7 @@ Status softDeleteCoordinate(Job& job, KV7_COORD& coord) {
   }
   KV7_COORD changed = isEmpty(coord) ? dataOf(record).coord : coord;
   changed.status |= isDeleted;
-  status = updateCoordinate(job, changed, {});
+  status = updateCoordinate(job, changed, {}, leftPoint);
   if (status == Status::ok) {
     coord.status |= isDeleted;
   }

@@ -77,7 +77,8 @@ short KV7_Update(short handle, KV7_PNTINFO& point) {
 short KV7_Update(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImplC* data,
                  const ODM::PositionC* position) {
   return onJob(handle, [&](Job& job) {
-    return updateCoordinate(job, coordinate, {data, position});
+    std::uint32_t leftPoint = 0;
+    return updateCoordinate(job, coordinate, {data, position}, leftPoint);
   });
 }
 
@@ -94,7 +95,10 @@ short KV7_DeleteAbstractPoint(short handle, KV7_PNTINFO& point) {
   return onJob(handle, [&](Job& job) { return softDeletePointInfo(job, point); });
 }
 short KV7_DeleteTechnicalPoint(short handle, KV7_COORD& coordinate) {
-  return onJob(handle, [&](Job& job) { return softDeleteCoordinate(job, coordinate); });
+  return onJob(handle, [&](Job& job) {
+    std::uint32_t leftPoint = 0;
+    return softDeleteCoordinate(job, coordinate, leftPoint);
+  });
 }
 
 short KV7_Find(short handle, KV7_PNTINFO& point, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,
@@ -125,9 +129,9 @@ short KV7_Read(short handle, KV7_PNTCOORD& point, KV7_ITERATORSTATE& state, KV7_
 
 short KV7_GetMain(short handle, const char* pointId, KV7_PNTCOORD& point) {
   return onJob(handle, [&](Job& job) {
-    point = {};
     StoredRecord record;
     const Status status = pointId ? KV7_GetMainWorker(job, pointId, record) : Status::nullArgument;
+    point = {};  // last: the id may stand in it
     if (status == Status::ok) {
       record.giveTo(&point);
     }

@@ -117,9 +117,6 @@ Status KV7_GetMainWorker(Job& job, const char* pointId, StoredRecord& record) {
     found.push_back(std::move(candidate));
     areSeveral = found.size() == 2 && !choosesAmongAll;
   }
-  if (run.hasFailed()) {
-    return Status::invalidData;
-  }
   if (found.empty()) {
     return Status::notFound;
   }

@@ -41,6 +41,15 @@ Status reportLink(const Job& job, std::uint32_t number, const char* pointId, con
   return report && report(data, block) == 0 ? Status::ok : Status::invalidData;
 }
 
+void tellAgainOnFailure(Job& job, std::uint32_t number, const char* pointId,
+                        const KV7_COORD& former) {
+  if (isLinked(former)) {
+    job.onFailure([&job, number, former, id = std::string(pointId)] {
+      (void)reportLink(job, number, id.c_str(), former, (former.status & 1) != 0);
+    });
+  }
+}
+
 Status saveMeasurement(const Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,
                        const Measurement& measurement, bool isNewPoint) {
   Block block = blockFor(number, pointId);

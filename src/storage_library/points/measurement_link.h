@@ -30,6 +30,11 @@ constexpr bool keepsLink(const KV7_COORD& coord) {
 /// The coordinate and its measurement belong together, or the coordinate is deleted.
 Status reportLink(const Job& job, std::uint32_t number, const char* pointId, const KV7_COORD& coord,
                   bool isDeleted, const SDI::GPSMeasDataImplC* data = nullptr);
+/// Before the other program hears of a change: if the call or its frame fails, it is told once more
+/// what the coordinate was, so that it does not give up the measurement of a living point. What it
+/// has saved stays with it.
+void tellAgainOnFailure(Job& job, std::uint32_t number, const char* pointId,
+                        const KV7_COORD& former);
 /// Saves a new measurement and links the coordinate to it.
 Status saveMeasurement(const Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,
                        const Measurement& measurement, bool isNewPoint);

@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "storage_library/records/filters.h"
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {

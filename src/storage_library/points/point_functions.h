@@ -5,7 +5,7 @@
 
 #include "storage_library/points/measurement_link.h"
 #include "storage_library/records/record_functions.h"
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
 
 namespace surveyjob::storage {
 
@@ -14,14 +14,22 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement);
 Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement);
 
 Status updatePointInfo(Job& job, KV7_PNTINFO& info);
-Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement);
+/// A coordinate that moves to another point may have been the home of the old one: `leftPoint` is
+/// then the number that the old one has from now on, else 0.
+Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
+                        std::uint32_t& leftPoint);
 
 Status deletePointInfo(Job& job, KV7_PNTINFO& info);
 Status deleteCoordinate(Job& job, KV7_COORD& coord);
 /// These only mark the record. A structure that holds nothing but its number stands for the stored
 /// one; any other is written with the mark.
 Status softDeletePointInfo(Job& job, KV7_PNTINFO& info);
-Status softDeleteCoordinate(Job& job, KV7_COORD& coord);
+/// The structure may name another point, as in an update.
+Status softDeleteCoordinate(Job& job, KV7_COORD& coord, std::uint32_t& leftPoint);
+
+/// How many coordinates the job has. They are counted at the first question; from then on adding
+/// and deleting keep the number.
+Status countCoordinates(Job& job, std::uint32_t& count);
 
 // `id` is PointInfo, Coordinate or Point. What the structure holds is known of the record from
 // which an iteration goes on.

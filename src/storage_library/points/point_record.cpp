@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "storage_library/records/map_records.h"
+#include "storage_library/records/record_by_name.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
@@ -29,22 +31,6 @@ Status changeCount(Job& job, std::uint32_t session, int change) {
 
 }  // namespace
 
-PointRun::PointRun(Job& job, const char* pointId)
-    : job_(job),
-      file_(job.file(pointFile)),
-      start_(std::string(pointId, KV7_firstLineLength(pointId)) + '\n') {}
-
-bool PointRun::next() {
-  const EngineStatus status =
-      isFirst_ ? IDX_Find(file_, pointIdIndex, start_.c_str(), 0, IDX_COMPARE::greaterOrEqual)
-               : IDX_Step(file_, pointIdIndex, IDX_MOVE::next);
-  isFirst_ = false;
-  hasFailed_ = !succeeded(status) && status != EngineStatus::notFound;
-  const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
-  return status == EngineStatus::ok && key.length >= start_.size() &&
-         std::memcmp(key.bytes, start_.data(), start_.size()) == 0;
-}
-
 Status readPart(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record) {
   const Status status = KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true);
   return status == Status::ok && !isFlagged(dataOf(record).info, part) ? Status::notFound : status;
@@ -66,12 +52,47 @@ GMP::QuadTreePointC placeOf(const KV7_COORD& coord, std::uint32_t number) {
   return place;
 }
 
+Status checkCoordinateClass(Job& job, const char* pointId, std::uint8_t coordinateClass) {
+  if (mayRepeat(coordinateClass)) {
+    return Status::ok;
+  }
+  const Status status = KV7_FindPointById(job, pointId, coordinateClass);
+  return status == Status::ok         ? Status::duplicateKey
+         : status == Status::notFound ? Status::ok
+                                      : status;
+}
+
 Status countInSession(Job& job, const KV7_COORD& coord, int change) {
   if (!isCounted(coord) || job.open(sessionFile) != Status::ok) {
     return Status::ok;
   }
   const Status status = changeCount(job, coord.session, change);
   return status == Status::notFound ? Status::ok : status;
+}
+
+Status countCoordinates(Job& job, std::uint32_t& count) {
+  if (!job.coordinateCount) {
+    std::uint32_t counted = 0;
+    const Status opened = job.open(pointFile);
+    if (opened != Status::ok && opened != Status::noFile) {
+      return opened;
+    }
+    if (opened == Status::ok) {
+      IDX_FILE& file = job.file(pointFile);
+      StoredRecord record;
+      EngineStatus step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+      for (; succeeded(step); step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+        const bool isReadable = succeeded(KV7_FetchRecord(job, pointClass(), false, record));
+        counted += isReadable && isFlagged(dataOf(record).info, hasCoordinate) ? 1 : 0;
+      }
+      if (step != EngineStatus::notFound) {
+        return Status::invalidData;
+      }
+    }
+    job.coordinateCount = counted;
+  }
+  count = *job.coordinateCount;
+  return Status::ok;
 }
 
 Status givePoints(Job& job, const SpatialSink& sink) {

@@ -10,7 +10,8 @@
 #include <vector>
 
 #include "storage_library/jobs/spatial_index.h"
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/point_run.h"
+#include "storage_library/records/stored_record.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
@@ -40,34 +41,6 @@ inline void cutId(KV7_PNTINFO& info) {
   copyText(info.PointID, id.c_str(), id.size());
 }
 
-/// The records with exactly this point id, in the order of their keys:
-///
-///   PointRun run(job, "P17");
-///   while (run.next()) {
-///     ... the point file stands on the record run.number() ...
-///   }
-///
-/// Nothing else may move the index of ids meanwhile.
-class PointRun {
-public:
-  PointRun(Job& job, const char* pointId);
-  bool next();
-  /// Whether the run has ended in a damaged page of the index.
-  bool hasFailed() const { return hasFailed_; }
-  std::uint32_t number() const { return file_.currentRecord; }
-  /// The record on which the run stands.
-  Status fetch(bool withParts, StoredRecord& record) {
-    return KV7_FetchRecord(job_, pointClass(), withParts, record);
-  }
-
-private:
-  Job& job_;
-  IDX_FILE& file_;
-  std::string start_;  // of the keys
-  bool isFirst_ = true;
-  bool hasFailed_ = false;
-};
-
 /// The whole record of this number, with its variable-length parts. notFound when it does not hold
 /// the part (hasIdentity or hasCoordinate).
 Status readPart(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record);
@@ -83,12 +56,23 @@ constexpr bool mayRepeat(std::uint8_t coordinateClass) {
   return coordinateClass == '#' || coordinateClass == '(' || coordinateClass == '2';
 }
 
+/// Before a point gets a coordinate of this class: duplicateKey when it has one that may not
+/// repeat.
+Status checkCoordinateClass(Job& job, const char* pointId, std::uint8_t coordinateClass);
+
 /// Whether the coordinate's session counts it: one with a satellite measurement it does not.
 inline bool isCounted(const KV7_COORD& coord) {
   return coord.session != 0 && coord.mdbLink[0] == 0;
 }
 /// Counts it, or counts it off, if its session does so.
 Status countInSession(Job& job, const KV7_COORD& coord, int change);
+
+/// Keeps the job's number of coordinates right.
+inline void countInJob(Job& job, int change) {
+  if (job.coordinateCount) {
+    *job.coordinateCount += static_cast<std::uint32_t>(change);
+  }
+}
 
 /// Gives every coordinate to the map when that is built anew.
 Status givePoints(Job& job, const SpatialSink& sink);

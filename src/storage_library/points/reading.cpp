@@ -7,6 +7,7 @@
 #include "storage_library/points/key_limits.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/iteration.h"
 #include "storage_library/records/spatial_searches.h"
 #include "storage_library/schema/key_text.h"
 
@@ -443,6 +444,27 @@ Status search(Job& job, KV7_RECTYPE id, const PointKey& key, const KV7_PNTCOORD&
   return reader.read(onwards(comparison), from, record);
 }
 
+/// What stands, or stood, in the record of which the caller has one part.
+bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
+  StoredRecord record;
+  if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record))) {
+    point = dataOf(record);
+    return true;
+  }
+  const auto& last = job.lastDelivery(KV7_RECTYPE::Point).structure.as<KV7_PNTCOORD>();
+  if (last.info.APntNum == number) {
+    point = last;
+    return true;
+  }
+  // It has been deleted, and others were read since: its point tells the id.
+  if (point.coord.APntNum == 0 ||
+      !succeeded(KV7_ReadByKey(job, KV7_RECTYPE::PointInfo, point.coord.APntNum, record))) {
+    return false;
+  }
+  point.info = dataOf(record).info;
+  return true;
+}
+
 void finish(Job& job, int index, KV7_SEQUENCE sequence, const StoredRecord& record,
             KV7_ITERATORSTATE& state) {
   state = {.recordNumber = record.number, .index = static_cast<std::uint16_t>(index), .search = 0};
@@ -516,7 +538,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
 
   IDX_READBRACKET reading(file);
   if (index == mapIndex) {
-    if (SpatialSearch* search = searchOf(job, state)) {
+    if (SpatialSearch* search = searchOf(job, state, pointsOnMap)) {
       status = reader.readFromMap(*search, sequence, record);
     }
     if (isDelivered(status)) {
@@ -529,13 +551,9 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
   if (state.recordNumber != 0) {
     // A coordinate does not know its id, by which the index of ids is ordered, and an identity not
     // the time of its coordinate.
-    StoredRecord stored;
     if (id == (index == pointIdIndex ? KV7_RECTYPE::Coordinate : KV7_RECTYPE::PointInfo) &&
-        index != IDX_RECORDS) {
-      if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, state.recordNumber, stored))) {
-        return Status::noMoreRecords;
-      }
-      from = dataOf(stored);
+        index != IDX_RECORDS && !completePoint(job, state.recordNumber, from)) {
+      return Status::noMoreRecords;
     }
     (void)KV7_RestoreIteration(job, KV7_RECTYPE::Point, &from, &state);
   } else if (sequence == KV7_SEQUENCE::Next) {  // nothing was delivered yet

@@ -7,6 +7,7 @@
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/key_run.h"
+#include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
@@ -89,10 +90,11 @@ Status moveCodes(Job& job, std::uint32_t from, std::uint32_t to) {
 
 /// The old point whose home a coordinate leaves: another record of the point becomes its home, or a
 /// new one that holds nothing else.
-Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint32_t>& numbers) {
+Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint32_t>& numbers,
+                std::uint32_t& home) {
   const std::uint32_t oldHome = point.APntNum;
   Status status = Status::ok;
-  std::uint32_t home = 0;
+  home = 0;
   for (const std::uint32_t number : numbers) {
     StoredRecord record;
     if (status != Status::ok || number == oldHome) {
@@ -103,8 +105,8 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
       auto& [info, coord] = dataOf(record);
       if (home == 0) {
         home = number;
-        info.InfFlg = static_cast<std::uint16_t>((info.InfFlg & ~isDeleted) | hasIdentity |
-                                                 (point.InfFlg & isDeleted));
+        info.InfFlg = static_cast<std::uint16_t>((point.InfFlg & ~hasCoordinate) |
+                                                 (info.InfFlg & hasCoordinate));
       }
       coord.APntNum = home;
       status = rewritePoint(job, record);
@@ -150,8 +152,9 @@ void keepMeasured(KV7_COORD& coord, const KV7_COORD& stored) {
 
 /// Tells the other program about a coordinate with a measurement, saves a new one, or reports that
 /// the coordinate has given up the one it had.
-Status updateMeasurement(const Job& job, const KV7_PNTCOORD& before, const char* pointId,
+Status updateMeasurement(Job& job, const KV7_PNTCOORD& before, const char* pointId,
                          KV7_COORD& coord, const Measurement& measurement) {
+  tellAgainOnFailure(job, coord.PntNum, before.info.PointID, before.coord);
   if (isLinked(coord)) {
     return reportLink(job, coord.PntNum, pointId, coord, (coord.status & isDeleted) != 0,
                       measurement.data);
@@ -221,13 +224,16 @@ Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
   }
   if (status == Status::ok) {
     for (const KV7_COORD& coord : linked) {  // a refusal does not stop the renaming
+      tellAgainOnFailure(job, coord.PntNum, before.PointID, coord);
       (void)reportLink(job, coord.PntNum, info.PointID, coord, (coord.status & isDeleted) != 0);
     }
   }
   return status;
 }
 
-Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement) {
+Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
+                        std::uint32_t& leftPoint) {
+  leftPoint = 0;
   const std::uint32_t number = coord.PntNum;
   Status status = openForChange(job);
   StoredRecord record;
@@ -241,7 +247,8 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (isLinked(coord) && isLinked(before.coord)) {
     keepMeasured(coord, before.coord);
   }
-  if (KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, CheckMode::update) != Status::ok) {
+  if (KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, CheckMode::update, &before.coord) !=
+      Status::ok) {
     return Status::referenceViolated;
   }
   const bool moves = coord.APntNum != 0 && coord.APntNum != before.coord.APntNum;
@@ -260,10 +267,11 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   } else {
     coord.APntNum = before.coord.APntNum;
   }
-  if ((moves || coord.coordinateClass != before.coord.coordinateClass) &&
-      !mayRepeat(coord.coordinateClass) &&
-      succeeded(KV7_FindPointById(job, after.info.PointID, coord.coordinateClass))) {
-    return Status::duplicateKey;
+  if (moves || coord.coordinateClass != before.coord.coordinateClass) {
+    status = checkCoordinateClass(job, after.info.PointID, coord.coordinateClass);
+    if (status != Status::ok) {
+      return status;
+    }
   }
   std::vector<std::uint32_t> changed = {number};
   if (leavesHome) {
@@ -279,7 +287,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     status = moveOnMap(job, before.coord, coord, number);
   }
   if (status == Status::ok && leavesHome) {
-    status = moveHome(job, before.info, changed);
+    status = moveHome(job, before.info, changed, leftPoint);
   }
   if (status == Status::ok) {  // nothing refuses it any more
     status = updateMeasurement(job, before, after.info.PointID, coord, measurement);

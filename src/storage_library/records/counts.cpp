@@ -1,4 +1,5 @@
 // How many records there are, from which release, and when they last changed.
+#include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/records/record_functions.h"

@@ -2,8 +2,11 @@
 
 #include <cstring>
 
+#include "storage_library/jobs/counters.h"
 #include "storage_library/records/key_run.h"
+#include "storage_library/records/record_by_name.h"
 #include "storage_library/records/record_rules.h"
+#include "storage_library/records/references.h"
 
 namespace surveyjob::storage {
 

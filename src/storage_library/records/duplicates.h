@@ -2,7 +2,7 @@
 // A record never collides with itself.
 #pragma once
 
-#include "storage_library/records/record_support.h"
+#include "storage_library/jobs/job.h"
 
 namespace surveyjob::storage {
 

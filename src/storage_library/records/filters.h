@@ -9,7 +9,7 @@
 #include <iterator>
 #include <span>
 
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
 
 namespace surveyjob::storage {
 

@@ -1,7 +1,9 @@
 // Going back to where an iteration stood, although others have moved the file since.
+#include "storage_library/records/iteration.h"
+
 #include <cstring>
 
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/point_run.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;
@@ -12,27 +14,17 @@ namespace {
 constexpr int spatialIndex = 9;
 constexpr int pointIdIndex = 1;
 
-const char* currentText(IDX_FILE& file) {
-  return reinterpret_cast<const char*>(IDX_CurrentKey(file, pointIdIndex).bytes);
-}
-
 // The structure may hold the identity alone, but the key has more: go through the keys of the id.
-Status findPointOfId(IDX_FILE& file, const KV7_PNTINFO& point, std::uint32_t number) {
+Status findPointOfId(Job& job, const KV7_PNTINFO& point, std::uint32_t number) {
   const std::string id = idOf(point.PointID);
-  const std::string start = id + '\n';
-  const auto isOfId = [&] {
-    return std::strncmp(currentText(file), start.c_str(), start.size()) == 0;
-  };
-  EngineStatus status = IDX_Find(file, pointIdIndex, start.c_str(), 0, IDX_COMPARE::greaterOrEqual);
-  while (succeeded(status) && isOfId()) {
-    if (file.currentRecord == number) {
+  PointRun run(job, id.c_str());
+  while (run.next()) {
+    if (run.number() == number) {
       return Status::ok;
     }
-    status = IDX_Step(file, pointIdIndex, IDX_MOVE::next);
   }
-  // Behind the entries of the id.
-  const std::string end = id + '\v';
-  (void)IDX_SetPosition(file, pointIdIndex, end.c_str(), 0);
+  const std::string end = id + '\v';  // behind the entries of the id
+  (void)IDX_SetPosition(job.file(pointFile), pointIdIndex, end.c_str(), 0);
   return Status::invalidData;
 }
 
@@ -109,7 +101,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   job.currentIndex(id) = state->index;
   if ((!IDX_StandsOnRecord(file, index, number) || !IDX_StandsOnKey(file, index, key.bytes)) &&
       !succeeded(IDX_SetPosition(file, index, key.bytes, number))) {
-    return isPointById && point->coord.PntNum == 0 ? findPointOfId(file, point->info, number)
+    return isPointById && point->coord.PntNum == 0 ? findPointOfId(job, point->info, number)
                                                    : Status::invalidData;
   }
   file.currentRecord = number;

@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "storage_library/records/key_run.h"
+#include "storage_library/records/point_run.h"
 #include "storage_library/records/record_functions.h"
+#include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;
@@ -15,7 +17,6 @@ namespace {
 
 using enum KV7_RECTYPE;
 
-constexpr int pointIdIndex = 1;
 constexpr std::uint16_t hasCoordinate = 0x8000;
 constexpr std::uint8_t hybrid = 5;
 constexpr int stationingFile = 15;
@@ -26,19 +27,11 @@ bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
   if (!succeeded(KV7_ReadByKey(job, Point, number, point))) {
     return false;
   }
-  const RecordClass& row = *point.row;
-  IDX_FILE& file = job.file(row);
-  const char* id = point.as<PointRecord>().data.info.PointID;
-  const std::string start = std::string(id, KV7_firstLineLength(id)) + '\n';
-  EngineStatus status = IDX_Find(file, pointIdIndex, start.c_str(), 0, IDX_COMPARE::greaterOrEqual);
-  for (; succeeded(status); status = IDX_Step(file, pointIdIndex, IDX_MOVE::next)) {
-    const IDX_KEY& key = IDX_CurrentKey(file, pointIdIndex);
-    if (std::strncmp(reinterpret_cast<const char*>(key.bytes), start.c_str(), start.size()) != 0) {
-      return false;
-    }
+  PointRun run(job, point.as<PointRecord>().data.info.PointID);
+  while (run.next()) {
     StoredRecord other;
-    if (!succeeded(KV7_FetchRecord(job, row, false, other))) {
-      continue;
+    if (run.fetch(false, other) != Status::ok) {
+      throw ReadFailure();  // it may belong to the point
     }
     const KV7_PNTCOORD& data = other.as<PointRecord>().data;
     const bool isDeleted = (data.coord.status & 1) != 0;

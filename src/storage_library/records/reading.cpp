@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "storage_library/records/iteration.h"
 #include "storage_library/records/record_functions.h"
 
 using namespace surveyjob::storage;

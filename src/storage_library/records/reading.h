@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
 
 namespace surveyjob::storage {
 

@@ -1,8 +1,10 @@
 // Records found by their names, and points by their ids.
+#include "storage_library/records/record_by_name.h"
+
 #include <algorithm>
 #include <cstring>
 
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/point_run.h"
 #include "storage_library/schema/key_text.h"
 
 using namespace surveyjob::storage;
@@ -123,6 +125,14 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
   const bool isCodeList = row.file == codeListFile;
   const bool isCodeDescriptor = id == KV7_RECTYPE::CodeDescriptor;
   KV7_COMPTYPE mode = comparison;
+  if (mode == KV7_COMPTYPE::LessOrEqual && !isCodeList) {
+    // Any equal record comes before a smaller one, also behind one of another class.
+    const Status equal = KV7_FindByName(job, id, structure, KV7_COMPTYPE::Equal, record);
+    if (equal != Status::notFound) {
+      return equal;
+    }
+    mode = KV7_COMPTYPE::Less;
+  }
   if (isCodeDescriptor && mode != KV7_COMPTYPE::Less) {
     mode = KV7_COMPTYPE::GreaterOrEqual;
   }
@@ -198,27 +208,20 @@ Status KV7_FindCodeDescriptorByName(Job& job, KV7_CODE_DESCRIPTOR& descriptor,
 }
 
 Status KV7_FindPointById(Job& job, const char* pointId, std::uint8_t coordinateClass) {
-  if (job.open(1) != Status::ok) {
+  constexpr std::uint8_t lastDatumKind = 3;
+  if (!succeeded(job.open(pointFile))) {
     return Status::notFound;
   }
-  const RecordClass& row = *recordClass(KV7_RECTYPE::Point);
-  IDX_FILE& file = job.file(1);
-  for (std::uint8_t datumKind = 0; datumKind <= 3; ++datumKind) {
-    char key[54];
-    copyText(key, pointId, sizeof key);
-    if (KV7_BuildPointIdKey(key, datumKind, coordinateClass) != Status::ok) {
-      continue;
+  PointRun run(job, pointId, coordinateClass);
+  while (run.next()) {
+    StoredRecord record;
+    if (Status status = run.fetch(false, record); status != Status::ok) {
+      return status;
     }
-    EngineStatus status = IDX_Find(file, nameIndex, key, 0, IDX_COMPARE::equal);
-    while (succeeded(status) && std::strcmp(currentKey(file), key) == 0) {
-      StoredRecord record;
-      if (succeeded(KV7_FetchRecord(job, row, false, record))) {
-        const KV7_PNTCOORD& point = record.as<PointRecord>().data;
-        if ((point.info.InfFlg & 0x8000) != 0 && (point.coord.status & 1) == 0) {
-          return Status::ok;
-        }
-      }
-      status = IDX_Step(file, nameIndex, IDX_MOVE::next);
+    const KV7_PNTCOORD& point = record.as<PointRecord>().data;
+    if ((point.info.InfFlg & 0x8000) != 0 && (point.coord.status & 1) == 0 &&
+        point.coord.DatmK <= lastDatumKind) {
+      return Status::ok;
     }
   }
   return Status::notFound;

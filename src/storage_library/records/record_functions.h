@@ -33,16 +33,4 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
 
 Status reserveNumber(Job& job, const RecordClass& row, void* structure);
 
-/// Reads the coordinate systems of the job's transformation set into its state. Done when a job
-/// opens and after each change of such a record; a change that fails later restores the old ones.
-void cacheCoordinateSystems(Job& job);
-
 }  // namespace surveyjob::storage
-
-/// A soft delete only marks the record.
-enum class DeleteMode { soft = 1, hard = 2 };
-
-/// referenceViolated when another record names the record of this number. Afterwards the class's
-/// file stands on the record.
-surveyjob::storage::Status KV7_CheckNotReferenced(surveyjob::storage::Job& job, KV7_RECTYPE id,
-                                                  std::uint32_t number, DeleteMode mode);

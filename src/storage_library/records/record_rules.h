@@ -7,7 +7,6 @@
 #include <cstdint>
 
 #include "storage_library/records/filters.h"
-#include "storage_library/records/record_support.h"
 
 namespace surveyjob::storage {
 

@@ -1,7 +1,7 @@
 // References checked before a write, and records that would join the same two records twice.
-#include <cstring>
+#include "storage_library/records/references.h"
 
-#include "storage_library/records/record_support.h"
+#include <cstring>
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
@@ -63,7 +63,7 @@ const PairSearch* pairSearch(KV7_RECTYPE id) {
 }  // namespace
 
 Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, CheckMode mode,
-                           std::vector<StoredRecord>* found) {
+                           const void* stored, std::vector<StoredRecord>* found) {
   if (!hasReferences(id)) {
     const int value = static_cast<int>(id);
     return value >= 1 && value <= 80 ? Status::notOffered : Status::outOfRange;
@@ -84,7 +84,8 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
       }
       return Status::notFound;
     }
-    if (link.to == KV7_RECTYPE{}) {
+    if (link.to == KV7_RECTYPE{} ||
+        (stored && !link.blocksDelete && numberIn(stored, link) == number)) {
       continue;
     }
     // A point may be deleted and still be there.

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "storage_library/records/record_by_name.h"
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/search_keys.h"
 

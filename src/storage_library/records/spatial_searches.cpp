@@ -49,8 +49,9 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
   do {
     ++searches.last;
   } while (searches.last == 0 || searches.running.count(searches.last) != 0);
-  auto& [tree, iterator] = searches.running[searches.last];
+  auto& [tree, types, iterator] = searches.running[searches.last];
   tree = query.tree;
+  types = query.types;
   const Status status =
       query.closestTo ? job.spatialIndex().closest(query.tree, query.types, query.envelope,
                                                    *query.closestTo, iterator)
@@ -63,10 +64,10 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
   return Status::ok;
 }
 
-SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state) {
+SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state, std::uint32_t types) {
   SpatialSearches& searches = searchesOf(job);
   const auto found = searches.running.find(state.search);
-  return found == searches.running.end() ? nullptr : &found->second;
+  return found == searches.running.end() || found->second.types != types ? nullptr : &found->second;
 }
 
 }  // namespace surveyjob::storage

@@ -19,6 +19,7 @@ inline constexpr std::uint16_t mapIndex = 9;
 
 struct SpatialSearch {
   int tree = noTree;
+  std::uint32_t types = 0;  // of the objects
   GMP::QuadTreeIteratorC iterator;
 
   /// noMoreRecords: that was all.
@@ -46,7 +47,7 @@ SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
 
 /// Begins a search; the state names it. On a failure there is none.
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state);
-/// The search that a state names; null when there is none.
-SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state);
+/// The search that a state names; null when there is none, or one for objects of other types.
+SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state, std::uint32_t types);
 
 }  // namespace surveyjob::storage

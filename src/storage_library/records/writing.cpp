@@ -1,7 +1,9 @@
 // Adding, changing and deleting records.
 #include <cstring>
 
+#include "storage_library/records/coordinate_systems.h"
 #include "storage_library/records/record_functions.h"
+#include "storage_library/records/references.h"
 
 namespace surveyjob::storage {
 
@@ -33,12 +35,14 @@ Status runChecks(Job& job, const RecordClass& row, void* structure, bool isNew,
           status = rules.checkDuplicates(job, row, structure, isNew);
         }
         break;
-      case Check::references:
+      case Check::references: {
+        const void* before = stored.row ? stored.buffer.bytes + row.structureOffset : nullptr;
         if (!linksFrom(row.id).empty() &&
-            KV7_CheckReferences(job, row.id, structure, CheckMode::add) != Status::ok) {
+            KV7_CheckReferences(job, row.id, structure, CheckMode::add, before) != Status::ok) {
           return Status::referenceViolated;
         }
         break;
+      }
     }
     if (status != Status::ok) {
       return status;

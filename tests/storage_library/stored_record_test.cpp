@@ -1,4 +1,8 @@
-#include "storage_library/records/record_support.h"
+#include "storage_library/records/stored_record.h"
+#include "storage_library/jobs/counters.h"
+#include "storage_library/records/iteration.h"
+#include "storage_library/records/record_by_name.h"
+#include "storage_library/records/references.h"
 
 #include <sys/resource.h>
 
@@ -172,7 +176,8 @@ TEST_F(RecordSupportTest, References) {
   combined.coord.session = 1;
   on([&](Job& job) {
     std::vector<StoredRecord> found;
-    ASSERT_EQ(KV7_CheckReferences(job, Point, &combined, CheckMode::add, &found), Status::ok);
+    ASSERT_EQ(KV7_CheckReferences(job, Point, &combined, CheckMode::add, nullptr, &found),
+              Status::ok);
     ASSERT_EQ(found.size(), 1U);
     EXPECT_STREQ(found[0].as<KV7_SESSIONINFO>().name, "morning");
   });

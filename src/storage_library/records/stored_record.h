@@ -1,15 +1,13 @@
-// What every record function stands on: stored records, reading them by key, writing the current
-// one, references, duplicates, names, and going back to where an iteration stood.
+// Stored records: reading them by number, and writing the one on which a file stands.
 //
-// All of it works on a job inside the frame of job.h. A look-up returns the record that it found,
-// and leaves the file standing on it; nothing else remembers records. Codes of the record engine
-// without a translation reach the caller as they are, negative.
+// All of it works on a job inside the frame of jobs/job.h. A look-up returns the record that it
+// found, and leaves the file standing on it; nothing else remembers records. Codes of the record
+// engine without a translation reach the caller as they are, negative.
 #pragma once
 
 #include <surveyjob/storage.h>
 
 #include <cstdint>
-#include <vector>
 
 #include "storage_library/jobs/job.h"
 #include "storage_library/schema/record_class.h"
@@ -51,16 +49,6 @@ private:
   bool borrows_ = false;  // the parts that the structure carries belong to a caller
 };
 
-/// An update of a coordinate may name no point.
-enum class CheckMode { add = 1, update = 2 };
-
-/// How many records a class has; 0 when the file cannot tell.
-std::uint32_t recordCount(Job& job, const RecordClass& row);
-/// Lets an iteration that goes on from this record find its place at once.
-void rememberDelivery(Job& job, KV7_RECTYPE id, const StoredRecord& record, std::uint16_t index);
-/// Counts the records of a file anew when its counters do not add up. A file does so when it opens.
-void mendCounters(Job& job, int file);
-
 }  // namespace surveyjob::storage
 
 // ---- Reading
@@ -94,49 +82,6 @@ surveyjob::storage::Status KV7_DeleteCurrent(surveyjob::storage::Job& job,
 
 /// Makes sure that the job has a key-reservation record for the class.
 surveyjob::storage::Status KV7_LoadKeyReservation(surveyjob::storage::Job& job, KV7_RECTYPE id);
-
-// ---- References and duplicates
-
-/// Whether every record exists that the structure names; notFound if not. Those found are appended
-/// to `found`, if given, in the order of the class's links.
-surveyjob::storage::Status KV7_CheckReferences(
-    surveyjob::storage::Job& job, KV7_RECTYPE id, const void* structure,
-    surveyjob::storage::CheckMode mode,
-    std::vector<surveyjob::storage::StoredRecord>* found = nullptr);
-
-/// Whether another feature relation, code instance or attribute instance joins the same two
-/// records: ok if there is one, notFound if not.
-surveyjob::storage::Status KV7_CheckUniquePair(surveyjob::storage::Job& job, KV7_RECTYPE id,
-                                               const void* structure);
-
-// ---- Names
-
-/// Finds a code-list or coordinate-system record by its name, which is ended at the last byte of
-/// its field in the structure. Only an equal search looks at more than one entry of a code list.
-surveyjob::storage::Status KV7_FindByName(surveyjob::storage::Job& job, KV7_RECTYPE id,
-                                          void* structure, KV7_COMPTYPE comparison,
-                                          surveyjob::storage::StoredRecord& record);
-/// The code descriptor with the same code id and intended use.
-surveyjob::storage::Status KV7_FindCodeDescriptorByName(surveyjob::storage::Job& job,
-                                                        KV7_CODE_DESCRIPTOR& descriptor,
-                                                        surveyjob::storage::StoredRecord& record);
-/// Whether a name key has the name part `text` (null: any) and the digit of the intended use
-/// (0: any, if there is a text).
-bool KV7_MatchNameKey(const char* text, std::uint8_t intendedUse, const char* key);
-
-/// Whether a live coordinate has this point id and coordinate class: ok or notFound.
-surveyjob::storage::Status KV7_FindPointById(surveyjob::storage::Job& job, const char* pointId,
-                                             std::uint8_t coordinateClass);
-
-// ---- Iterations
-
-/// Puts the class's file back on the record that an iteration delivered last, and makes the
-/// iteration's index the current one of the class. `structure` is that record (of points always a
-/// KV7_PNTCOORD): its keys tell where it stood. invalidData: it is gone, or has another key now;
-/// the file then stands in its gap, and a step delivers the neighbour.
-surveyjob::storage::Status KV7_RestoreIteration(surveyjob::storage::Job& job, KV7_RECTYPE id,
-                                                const void* structure,
-                                                const KV7_ITERATORSTATE* state);
 
 // ---- Memory of variable-length parts
 

@@ -1,0 +1,19 @@
+// Where an iteration over records stands between two calls.
+#pragma once
+
+#include "storage_library/records/stored_record.h"
+
+namespace surveyjob::storage {
+
+/// Lets an iteration that goes on from this record find its place at once.
+void rememberDelivery(Job& job, KV7_RECTYPE id, const StoredRecord& record, std::uint16_t index);
+
+}  // namespace surveyjob::storage
+
+/// Puts the class's file back on the record that an iteration delivered last, and makes the
+/// iteration's index the current one of the class. `structure` is that record (of points always a
+/// KV7_PNTCOORD): its keys tell where it stood. invalidData: it is gone, or has another key now;
+/// the file then stands in its gap, and a step delivers the neighbour.
+surveyjob::storage::Status KV7_RestoreIteration(surveyjob::storage::Job& job, KV7_RECTYPE id,
+                                                const void* structure,
+                                                const KV7_ITERATORSTATE* state);

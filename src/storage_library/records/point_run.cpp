@@ -1,0 +1,42 @@
+#include "storage_library/records/point_run.h"
+
+#include <cstring>
+
+#include "storage_library/schema/key_text.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+constexpr int pointIdIndex = 1;
+
+}  // namespace
+
+PointRun::PointRun(Job& job, const char* pointId)
+    : job_(job),
+      file_(job.file(pointFile)),
+      start_(std::string(pointId, KV7_firstLineLength(pointId)) + '\n') {}
+
+PointRun::PointRun(Job& job, const char* pointId, std::uint8_t coordinateClass)
+    : PointRun(job, pointId) {
+  start_ += std::to_string(coordinateClass) + '\n';
+}
+
+bool PointRun::next() {
+  const engine::Status status =
+      isFirst_ ? IDX_Find(file_, pointIdIndex, start_.c_str(), 0, IDX_COMPARE::greaterOrEqual)
+               : IDX_Step(file_, pointIdIndex, IDX_MOVE::next);
+  isFirst_ = false;
+  if (!succeeded(status) && status != engine::Status::notFound) {
+    throw ReadFailure();
+  }
+  const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
+  return status == engine::Status::ok && key.length >= start_.size() &&
+         std::memcmp(key.bytes, start_.data(), start_.size()) == 0;
+}
+
+Status PointRun::fetch(bool withParts, StoredRecord& record) {
+  return KV7_FetchRecord(job_, *recordClass(KV7_RECTYPE::Point), withParts, record);
+}
+
+}  // namespace surveyjob::storage

@@ -1,0 +1,34 @@
+// Which records name which, asked of the records themselves.
+#pragma once
+
+#include <vector>
+
+#include "storage_library/records/stored_record.h"
+
+namespace surveyjob::storage {
+
+/// An update of a coordinate may name no point.
+enum class CheckMode { add = 1, update = 2 };
+
+}  // namespace surveyjob::storage
+
+/// Whether every record exists that the structure names; notFound if not. What may be deleted
+/// although others name it is not looked for where `stored`, the structure before an update, names
+/// it already. Those found are appended to `found`, if given, in the order of the class's links.
+surveyjob::storage::Status KV7_CheckReferences(
+    surveyjob::storage::Job& job, KV7_RECTYPE id, const void* structure,
+    surveyjob::storage::CheckMode mode, const void* stored = nullptr,
+    std::vector<surveyjob::storage::StoredRecord>* found = nullptr);
+
+/// Whether another feature relation, code instance or attribute instance joins the same two
+/// records: ok if there is one, notFound if not.
+surveyjob::storage::Status KV7_CheckUniquePair(surveyjob::storage::Job& job, KV7_RECTYPE id,
+                                               const void* structure);
+
+/// A soft delete only marks the record.
+enum class DeleteMode { soft = 1, hard = 2 };
+
+/// referenceViolated when another record names the record of this number. Afterwards the class's
+/// file stands on the record.
+surveyjob::storage::Status KV7_CheckNotReferenced(surveyjob::storage::Job& job, KV7_RECTYPE id,
+                                                  std::uint32_t number, DeleteMode mode);
