@@ -52,14 +52,17 @@ void addPart(std::vector<std::uint8_t>& entry, const std::string& extension, Kin
   std::memcpy(entry.data() + at, extension.data(), std::min(extension.size(), nameSize));
   store<std::uint64_t>(entry.data() + at + 8, size);
   store<std::uint64_t>(entry.data() + at + 16, kind);
-  std::memcpy(entry.data() + at + headSize, bytes, size);
+  if (size != 0) {
+    std::memcpy(entry.data() + at + headSize, bytes, size);
+  }
 }
 
 }  // namespace
 
 // ---- Operations
 
-Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, const Whole* whole) {
+Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait,
+                            const Whole* whole) {
   // Up to the write everything can fail, after it nothing.
   std::vector<OpenFile*> changed;
   const Status status = guarded([&] {
@@ -67,9 +70,6 @@ Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, const Whole*
     std::vector<std::uint8_t> list;
     changed.reserve(brackets.size());
     users_.reserve(users_.size() + brackets.size());
-    const bool mayWait = !whole && std::ranges::all_of(brackets, [](const IDX_BRACKET* bracket) {
-      return bracket->file().canWait();
-    });
     for (IDX_BRACKET* bracket : brackets) {
       OpenFile& file = bracket->file();
       if (const Status prepared = file.prepareEnd(mayWait, list); prepared != Status::ok) {
@@ -99,6 +99,25 @@ Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, const Whole*
     bracket->complete(std::ranges::find(changed, &bracket->file()) != changed.end());
   }
   return Status::ok;
+}
+
+// Somebody else may write it from now on, so it must not come back from here.
+void IDX_COMMITFILE::tellWritten(const Whole& whole) {
+  needsWhole_ = false;
+  (void)guarded([&] {
+    std::vector<std::uint8_t> entry(headSize);
+    addPart(entry, whole.extension, wholeFile, nullptr, 0);
+    return write(entry) ? Status::ok : Status::writeFailed;
+  });
+}
+
+Status IDX_COMMITFILE::mend(const std::string& path) {
+  return guarded([&] {
+    if (isNeeded_) {
+      require(placeJoint(path, imagesOf(file_, path)));
+    }
+    return Status::ok;
+  });
 }
 
 FileError IDX_COMMITFILE::open() {
@@ -218,8 +237,11 @@ IDX_COMMITFILE::Content IDX_COMMITFILE::read(const File& log) {
       require(partSize <= length - i && extension.find('/') == std::string::npos,
               Status::pageFailed);
       const std::uint8_t* bytes = entry.data() + i;
-      if (kind == wholeFile) {
-        content.wholes[extension].assign(bytes, bytes + partSize);
+      if (kind == wholeFile) {  // empty: it has been written
+        content.wholes.erase(extension);
+        if (partSize != 0) {
+          content.wholes[extension].assign(bytes, bytes + partSize);
+        }
       } else {
         ChangeList list;
         list.bytes.assign(bytes, bytes + partSize);

@@ -36,8 +36,8 @@ class OpenFile;
 /// changes.
 class IDX_COMMITFILE {
 public:
-  /// A small file that an operation writes anew. Who keeps the operation does so afterwards, and
-  /// tells whether it went well; if not, it is made good when the file is removed or recovered.
+  /// A small file that an operation writes anew. Who keeps the operation does so afterwards and
+  /// tells it here; if that fails, it is made good when this file is removed or recovered.
   struct Whole {
     std::string extension;  // with its dot
     std::span<const std::byte> bytes;
@@ -47,10 +47,13 @@ public:
 
   /// Makes the file if it is not there yet; keep does so, too.
   surveyjob::platform::FileError open();
-  /// Ends outermost brackets. After a failure nothing of them has happened yet: take them back.
-  surveyjob::engine::Status keep(std::span<IDX_BRACKET* const> brackets,
+  /// Ends outermost brackets; at level 0 all of them may wait. After a failure nothing of them has
+  /// happened yet: take them back.
+  surveyjob::engine::Status keep(std::span<IDX_BRACKET* const> brackets, bool mayWait,
                                  const Whole* whole = nullptr);
-  void tellWhole(bool isWritten) { needsWhole_ = !isWritten; }
+  void tellWritten(const Whole& whole);
+  /// Puts in place what a file could not take, before it is opened again.
+  surveyjob::engine::Status mend(const std::string& path);
   /// Flushes the files, after which nothing in here is needed. Before one of them is closed.
   void settle();
   /// Whether a power cut may bring back an operation that has failed. Further ones fail as long as

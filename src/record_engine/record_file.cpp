@@ -124,6 +124,10 @@ Status IDX_BRACKET::keep() {
   return status_;
 }
 
+bool IDX_BRACKET::canWait() const {
+  return file_ && file().canWait();
+}
+
 OpenFile& IDX_BRACKET::file() const {
   return *OpenFile::of(*file_);
 }

@@ -137,6 +137,8 @@ public:
   /// Whether the bracket could be entered. If not, calls inside work one by one, and keep answers
   /// this status.
   surveyjob::engine::Status status() const { return status_; }
+  /// Whether its changes may wait in memory when it ends (level 0).
+  bool canWait() const;
   /// Ends the bracket. On any failure nothing of it has happened.
   surveyjob::engine::Status keep();
   /// Ends the bracket as if nothing in it had happened. Current record and cursors stay.
