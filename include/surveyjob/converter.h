@@ -156,241 +156,172 @@ private:
   std::uint32_t modelKind_ = 0;
 };
 
-/// One class for each projection set: it holds the set, all 0 but Rectify, for the projection to
-/// copy.
+// Getters and setters of the values in projection sets. They stand once for all classes that have
+// such a set: Holder, from which they derive, says with `values()` where it is.
+
+template <class Holder>
+class MercatorPrjValuesC : public Holder {
+public:
+  using Holder::Holder;
+  double GetFalseE() const { return this->values().FalseE; }
+  void SetFalseE(double value) { this->values().FalseE = value; }
+  double GetFalseN() const { return this->values().FalseN; }
+  void SetFalseN(double value) { this->values().FalseN = value; }
+  double GetLambda0() const { return this->values().Lambda0; }
+  void SetLambda0(double value) { this->values().Lambda0 = value; }
+};
+
+template <class Holder>
+class CassiniSoldnerPrjValuesC : public MercatorPrjValuesC<Holder> {
+public:
+  using MercatorPrjValuesC<Holder>::MercatorPrjValuesC;
+  double GetPhi0() const { return this->values().Phi0; }
+  void SetPhi0(double value) { this->values().Phi0 = value; }
+};
+
+template <class Holder>
+class PrjScaleC : public Holder {
+public:
+  using Holder::Holder;
+  double GetScale() const { return this->values().Scale; }
+  void SetScale(double value) { this->values().Scale = value; }
+};
+
+template <class Holder>
+using PolarStereographicPrjValuesC = PrjScaleC<CassiniSoldnerPrjValuesC<Holder>>;
+template <class Holder>
+using DoubleStereographicPrjValuesC = PrjScaleC<CassiniSoldnerPrjValuesC<Holder>>;
+
+template <class Holder>
+class LambertPrjValuesC : public PrjScaleC<CassiniSoldnerPrjValuesC<Holder>> {
+public:
+  using PrjScaleC<CassiniSoldnerPrjValuesC<Holder>>::PrjScaleC;
+  double GetPhi() const { return this->values().Phi; }
+  void SetPhi(double value) { this->values().Phi = value; }
+};
+
+template <class Holder>
+class Lambert2PrjValuesC : public CassiniSoldnerPrjValuesC<Holder> {
+public:
+  using CassiniSoldnerPrjValuesC<Holder>::CassiniSoldnerPrjValuesC;
+  double GetPhi1() const { return this->values().Phi1; }
+  void SetPhi1(double value) { this->values().Phi1 = value; }
+  double GetPhi2() const { return this->values().Phi2; }
+  void SetPhi2(double value) { this->values().Phi2 = value; }
+};
+
+template <class Holder>
+class ObliqueMercatorPrjValuesC : public PrjScaleC<CassiniSoldnerPrjValuesC<Holder>> {
+public:
+  using AngleChoiceT = std::uint32_t;
+
+  using PrjScaleC<CassiniSoldnerPrjValuesC<Holder>>::PrjScaleC;
+  double GetAngle() const { return this->values().Angle; }
+  void SetAngle(double value) { this->values().Angle = value; }
+  AngleChoiceT GetAngleChoice() const { return this->values().AngleChoice; }
+  void SetAngleChoice(AngleChoiceT value) { this->values().AngleChoice = value; }
+};
+
+template <class Holder>
+class RectifiedSkewedOrthoPrjValuesC : public ObliqueMercatorPrjValuesC<Holder> {
+public:
+  using ObliqueMercatorPrjValuesC<Holder>::ObliqueMercatorPrjValuesC;
+  bool GetRectify() const { return this->values().Rectify; }
+  void SetRectify(bool value) { this->values().Rectify = value; }
+};
+
+template <class Holder>
+class TransverseMercatorPrjValuesC : public CassiniSoldnerPrjValuesC<Holder> {
+public:
+  using CassiniSoldnerPrjValuesC<Holder>::CassiniSoldnerPrjValuesC;
+  double GetScale0() const { return this->values().Scale0; }
+  void SetScale0(double value) { this->values().Scale0 = value; }
+  double GetZoneWidth() const { return this->values().ZoneWidth; }
+  void SetZoneWidth(double value) { this->values().ZoneWidth = value; }
+};
+
+template <class Holder>
+class TransverseMercatorXXPrjValuesC : public PrjScaleC<TransverseMercatorPrjValuesC<Holder>> {
+public:
+  using PrjScaleC<TransverseMercatorPrjValuesC<Holder>>::PrjScaleC;
+  double GetShiftdX() const { return this->values().ShiftdX; }
+  void SetShiftdX(double value) { this->values().ShiftdX = value; }
+  double GetShiftdY() const { return this->values().ShiftdY; }
+  void SetShiftdY(double value) { this->values().ShiftdY = value; }
+  double GetRotation() const { return this->values().Rotation; }
+  void SetRotation(double value) { this->values().Rotation = value; }
+};
+
+template <class Holder>
+class UtmPrjValuesC : public Holder {
+public:
+  using HemisphereT = std::uint32_t;
+
+  using Holder::Holder;
+  std::uint16_t GetZoneNumber() const { return this->values().ZoneNumber; }
+  void SetZoneNumber(std::uint16_t value) { this->values().ZoneNumber = value; }
+  HemisphereT GetHemisphere() const { return this->values().Hemisphere; }
+  void SetHemisphere(HemisphereT value) { this->values().Hemisphere = value; }
+};
+
+template <class Holder>
+class CustomizedPrjValuesC : public Holder {
+public:
+  using CustomizedPrjKindT = std::uint32_t;
+
+  using Holder::Holder;
+  CustomizedPrjKindT GetCustPrjKind() const { return this->values().CustPrjKind; }
+  void SetCustPrjKind(CustomizedPrjKindT value) { this->values().CustPrjKind = value; }
+};
+
+/// Parameters for a projection to copy: one class for each set, which holds it.
 class ProjectionParamC {
 public:
   virtual ~ProjectionParamC();
   virtual ProjectionT GetParameters() const = 0;
 };
 
-class UndefinedPrjParamC : public ProjectionParamC {
+/// All values are 0 at first.
+template <class Set>
+class ProjectionParamOfC : public ProjectionParamC {
 public:
-  ProjectionT GetParameters() const override;
-};
+  ProjectionT GetParameters() const override { return set_; }
+  void SetParameters(const Set& set) { set_ = set; }
 
-class TransverseMercatorPrjParamC : public ProjectionParamC {
-public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetPhi0() const { return set_.Phi0; }
-  void SetPhi0(double value) { set_.Phi0 = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  double GetScale0() const { return set_.Scale0; }
-  void SetScale0(double value) { set_.Scale0 = value; }
-  double GetZoneWidth() const { return set_.ZoneWidth; }
-  void SetZoneWidth(double value) { set_.ZoneWidth = value; }
-  ProjectionT GetParameters() const override;
+protected:
+  const Set& values() const { return set_; }
+  Set& values() { return set_; }
 
 private:
-  TransverseMercatorPrjT set_{};
+  Set set_{};
 };
 
-class UtmPrjParamC : public ProjectionParamC {
+class UndefinedPrjParamC : public ProjectionParamOfC<UndefinedPrjT> {};
+class TransverseMercatorPrjParamC
+    : public TransverseMercatorPrjValuesC<ProjectionParamOfC<TransverseMercatorPrjT>> {};
+class UtmPrjParamC : public UtmPrjValuesC<ProjectionParamOfC<UtmPrjT>> {};
+class LambertPrjParamC : public LambertPrjValuesC<ProjectionParamOfC<LambertPrjT>> {};
+class CustomizedPrjParamC : public CustomizedPrjValuesC<ProjectionParamOfC<CustomizedPrjT>> {
 public:
-  std::uint16_t GetZoneNumber() const { return set_.ZoneNumber; }
-  void SetZoneNumber(std::uint16_t value) { set_.ZoneNumber = value; }
-  std::uint32_t GetHemisphere() const { return set_.Hemisphere; }
-  void SetHemisphere(std::uint32_t value) { set_.Hemisphere = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  UtmPrjT set_{};
+  explicit CustomizedPrjParamC(CustomizedPrjKindT kind = 0) { SetCustPrjKind(kind); }
 };
-
-class LambertPrjParamC : public ProjectionParamC {
+class ObliqueMercatorPrjParamC
+    : public ObliqueMercatorPrjValuesC<ProjectionParamOfC<ObliqueMercatorPrjT>> {};
+class CassiniSoldnerPrjParamC
+    : public CassiniSoldnerPrjValuesC<ProjectionParamOfC<CassiniSoldnerPrjT>> {};
+class MercatorPrjParamC : public MercatorPrjValuesC<ProjectionParamOfC<MercatorPrjT>> {};
+class Lambert2PrjParamC : public Lambert2PrjValuesC<ProjectionParamOfC<Lambert2PrjT>> {};
+class PolarStereographicPrjParamC
+    : public PolarStereographicPrjValuesC<ProjectionParamOfC<PolarStereographicPrjT>> {};
+class RectifiedSkewedOrthoPrjParamC
+    : public RectifiedSkewedOrthoPrjValuesC<ProjectionParamOfC<RectifiedSkewedOrthoPrjT>> {
 public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetPhi0() const { return set_.Phi0; }
-  void SetPhi0(double value) { set_.Phi0 = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  double GetPhi() const { return set_.Phi; }
-  void SetPhi(double value) { set_.Phi = value; }
-  double GetScale() const { return set_.Scale; }
-  void SetScale(double value) { set_.Scale = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  LambertPrjT set_{};
+  RectifiedSkewedOrthoPrjParamC() { SetRectify(true); }
 };
-
-class CustomizedPrjParamC : public ProjectionParamC {
-public:
-  explicit CustomizedPrjParamC(std::uint32_t kind = 0) : set_{kind} {}
-  std::uint32_t GetCustPrjKind() const { return set_.CustPrjKind; }
-  void SetCustPrjKind(std::uint32_t value) { set_.CustPrjKind = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  CustomizedPrjT set_;
-};
-
-class ObliqueMercatorPrjParamC : public ProjectionParamC {
-public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetPhi0() const { return set_.Phi0; }
-  void SetPhi0(double value) { set_.Phi0 = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  double GetAngle() const { return set_.Angle; }
-  void SetAngle(double value) { set_.Angle = value; }
-  double GetScale() const { return set_.Scale; }
-  void SetScale(double value) { set_.Scale = value; }
-  std::uint32_t GetAngleChoice() const { return set_.AngleChoice; }
-  void SetAngleChoice(std::uint32_t value) { set_.AngleChoice = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  ObliqueMercatorPrjT set_{};
-};
-
-class CassiniSoldnerPrjParamC : public ProjectionParamC {
-public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetPhi0() const { return set_.Phi0; }
-  void SetPhi0(double value) { set_.Phi0 = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  CassiniSoldnerPrjT set_{};
-};
-
-class MercatorPrjParamC : public ProjectionParamC {
-public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  MercatorPrjT set_{};
-};
-
-class Lambert2PrjParamC : public ProjectionParamC {
-public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetPhi0() const { return set_.Phi0; }
-  void SetPhi0(double value) { set_.Phi0 = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  double GetPhi1() const { return set_.Phi1; }
-  void SetPhi1(double value) { set_.Phi1 = value; }
-  double GetPhi2() const { return set_.Phi2; }
-  void SetPhi2(double value) { set_.Phi2 = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  Lambert2PrjT set_{};
-};
-
-class PolarStereographicPrjParamC : public ProjectionParamC {
-public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetPhi0() const { return set_.Phi0; }
-  void SetPhi0(double value) { set_.Phi0 = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  double GetScale() const { return set_.Scale; }
-  void SetScale(double value) { set_.Scale = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  PolarStereographicPrjT set_{};
-};
-
-class RectifiedSkewedOrthoPrjParamC : public ProjectionParamC {
-public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetPhi0() const { return set_.Phi0; }
-  void SetPhi0(double value) { set_.Phi0 = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  double GetAngle() const { return set_.Angle; }
-  void SetAngle(double value) { set_.Angle = value; }
-  double GetScale() const { return set_.Scale; }
-  void SetScale(double value) { set_.Scale = value; }
-  std::uint32_t GetAngleChoice() const { return set_.AngleChoice; }
-  void SetAngleChoice(std::uint32_t value) { set_.AngleChoice = value; }
-  bool GetRectify() const { return set_.Rectify; }
-  void SetRectify(bool value) { set_.Rectify = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  RectifiedSkewedOrthoPrjT set_{0, 0, 0, 0, 0, 0, 0, true};
-};
-
-class DoubleStereographicPrjParamC : public ProjectionParamC {
-public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetPhi0() const { return set_.Phi0; }
-  void SetPhi0(double value) { set_.Phi0 = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  double GetScale() const { return set_.Scale; }
-  void SetScale(double value) { set_.Scale = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  DoubleStereographicPrjT set_{};
-};
-
-class TransverseMercatorXXPrjParamC : public ProjectionParamC {
-public:
-  double GetFalseE() const { return set_.FalseE; }
-  void SetFalseE(double value) { set_.FalseE = value; }
-  double GetFalseN() const { return set_.FalseN; }
-  void SetFalseN(double value) { set_.FalseN = value; }
-  double GetPhi0() const { return set_.Phi0; }
-  void SetPhi0(double value) { set_.Phi0 = value; }
-  double GetLambda0() const { return set_.Lambda0; }
-  void SetLambda0(double value) { set_.Lambda0 = value; }
-  double GetScale0() const { return set_.Scale0; }
-  void SetScale0(double value) { set_.Scale0 = value; }
-  double GetZoneWidth() const { return set_.ZoneWidth; }
-  void SetZoneWidth(double value) { set_.ZoneWidth = value; }
-  double GetShiftdX() const { return set_.ShiftdX; }
-  void SetShiftdX(double value) { set_.ShiftdX = value; }
-  double GetShiftdY() const { return set_.ShiftdY; }
-  void SetShiftdY(double value) { set_.ShiftdY = value; }
-  double GetRotation() const { return set_.Rotation; }
-  void SetRotation(double value) { set_.Rotation = value; }
-  double GetScale() const { return set_.Scale; }
-  void SetScale(double value) { set_.Scale = value; }
-  ProjectionT GetParameters() const override;
-
-private:
-  TransverseMercatorXXPrjT set_{};
-};
+class DoubleStereographicPrjParamC
+    : public DoubleStereographicPrjValuesC<ProjectionParamOfC<DoubleStereographicPrjT>> {};
+class TransverseMercatorXXPrjParamC
+    : public TransverseMercatorXXPrjValuesC<ProjectionParamOfC<TransverseMercatorXXPrjT>> {};
 
 class ProjectionC {
 public:

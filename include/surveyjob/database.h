@@ -1,10 +1,33 @@
-// The way into job databases.
+// The way into job databases: a connection to a work directory, the databases found there, and the
+// transactions in which their objects are read and changed.
+//
+//   DbConnectionC connection;
+//   connection.SelectStorageType(nullptr);
+//   connection.Connect("/DATA/");
+//   DbDatabaseC database;
+//   database.UseConnection(&connection);
+//   database.Open("BRIDGE", AS_Read_Write);
+//   DbTransactionC transaction;
+//   transaction.Begin();
+//   ...
+//   transaction.Commit();
 #pragma once
 
 #include <surveyjob/errors.h>
+#include <surveyjob/handles.h>
 #include <surveyjob/types.h>
 
+#include <concepts>
 #include <cstdint>
+
+namespace ODM {
+
+class ConnectionC;
+class d_DatabaseC;
+class d_TransactionC;
+class DatabaseInfoC;
+
+}  // namespace ODM
 
 #pragma GCC visibility push(default)
 
@@ -20,6 +43,207 @@ public:
   /// Lets go of everything that the library keeps for the whole process.
   static void cleanUp();
   static std::uint32_t getVersion();
+};
+
+/// What is known of a database that need not be open. Texts that are too long are cut.
+class DbDatabaseInfoC : public API::BaseC {
+public:
+  DbDatabaseInfoC();
+  explicit DbDatabaseInfoC(std::same_as<API::ImplObjectC> auto* info) : API::BaseC(info) {}
+  /// Copies and assignments leave the RS-232 flags as they are.
+  DbDatabaseInfoC(const DbDatabaseInfoC& other);
+  DbDatabaseInfoC& operator=(const DbDatabaseInfoC& other);
+  ~DbDatabaseInfoC() override;
+
+  const char* GetDatabaseName() const;
+  void SetDatabaseName(const char* name);  // 64 bytes
+  const wchar_t* GetJobName() const;
+  void SetJobName(const wchar_t* name);  // 32 characters
+  const wchar_t* GetCreator() const;
+  void SetCreator(const wchar_t* creator);  // 32 characters
+  const wchar_t* GetDescription() const;
+  void SetDescription(const wchar_t* description);  // 64 characters
+  double GetCreationTime() const;
+  void SetCreationTime(double time);
+  JobTypes::KindT GetKind() const;
+  void SetKind(JobTypes::KindT kind);
+  JobTypes::SubKindT GetSubKind() const;
+  void SetSubKind(JobTypes::SubKindT kind);
+  /// The highest status with which the database can be opened now.
+  AccessStatusEnumT GetMaxAccessStatus() const;
+  void SetMaxAccessStatus(AccessStatusEnumT status);
+  /// The database was written by a library whose format, or whose rules, this one does not know.
+  bool GetVersionFailureFlag() const;
+  void SetVersionFailureFlag(bool flag);
+  bool GetSemanticFailureFlag() const;
+  void SetSemanticFailureFlag(bool flag);
+  /// Kinds and access status stay.
+  void Clear();
+
+  /// The caller's own mark, which a database takes over when it is opened with this information.
+  void SetRS232Flag() { rs232_ = true; }
+  bool IsRS232() const { return rs232_; }
+  DatabaseInfoC* GetImpl() const;
+
+private:
+  bool rs232_ = false;
+};
+
+/// Serves one database at a time. Nearly every operation raises 20038 without a connected storage.
+class DbConnectionC : public API::BaseC {
+public:
+  static const char* const c_szKV7STORAGE_FACTORY_NAME;
+
+  DbConnectionC();
+  explicit DbConnectionC(std::same_as<API::ImplObjectC> auto* connection)
+      : API::BaseC(connection) {}
+  DbConnectionC(const DbConnectionC&) = default;  // empty
+  DbConnectionC& operator=(const DbConnectionC&) = default;
+  /// Closes the database that uses the connection.
+  ~DbConnectionC() override;
+
+  /// Null or empty for the one kind of storage that the library has. False for an unknown name.
+  bool SelectStorageType(const char* factoryName);
+  /// The address is a directory. 20032 without a kind of storage, 20035 when there is a connection.
+  void Connect(const char* address);
+  void Disconnect();
+  bool IsConnected() const;
+  const char* GetAddress() const;  // null when not connected
+  void GetStorageVersion(std::uint32_t& version) const;
+
+  /// Lists the databases of the directory. With `create`, an empty directory gets the database
+  /// "Default".
+  bool GetFirstDatabaseInfo(DbDatabaseInfoC& info, bool create);
+  bool GetNextDatabaseInfo(DbDatabaseInfoC& info);
+  void forceDatabaseInfoRefresh(bool flag);
+  /// Writes a new name into the buffer, which has 65 bytes and may hold the beginning of the name.
+  void ProduceUniqueDatabaseName(char* buffer);
+  void CreateDatabase(const char* name);
+  void CreateDatabase(const DbDatabaseInfoC& info);
+  void RemoveDatabase(const char* name);
+  void RemoveDatabase(const DbDatabaseInfoC& info);
+  void CopyCodelist(const char* targetName, const char* targetDirectory, const char* sourceName,
+                    const char* sourceDirectory);
+  void CompactDatabase(const DbDatabaseInfoC& info, const char* directory);
+  void CompactGlobalTrafoSet(const char* directory);
+
+  bool IsDatabaseOpen(const char* name) const;  // in this process
+  std::uint32_t GetSize(const char* name) const;
+  std::uint32_t GetSizeOfLocalCodelist(const char* name) const;
+  /// Whether the closed database has at most one file.
+  bool IsEmpty(const char* name) const;
+  /// The name under which the shared database of coordinate systems is opened.
+  const char* GetGlobalTrafoSetName() const;
+  bool IsAlreadyUsedByDatabase() const;
+
+  /// Satellite measurements are read with the standard function from now on, and not written.
+  void ActivateStdMDBConnection();
+  void SetNumRectObjectsPerQuadTreeNode(std::uint32_t count);
+  ConnectionC* GetImpl() const;
+};
+
+class DbDatabaseC : public API::BaseC {
+public:
+  DbDatabaseC();
+  explicit DbDatabaseC(const char* name);
+  explicit DbDatabaseC(std::same_as<API::ImplObjectC> auto* database) : API::BaseC(database) {}
+  DbDatabaseC(const DbDatabaseC&) = delete;
+  /// Closes this database; it becomes a second name for the other one, as long as that lives.
+  DbDatabaseC& operator=(const DbDatabaseC& other);
+  /// Closes the database and tells its observers.
+  ~DbDatabaseC() override;
+
+  static void GetOOLayerVersion(std::uint32_t& version);
+
+  /// Null is ignored; 20034 for a connection that serves a database already.
+  void UseConnection(DbConnectionC* connection);
+  const DbConnectionC* GetConnection() const;
+  /// 20038 without a connected storage, 20040 for a job that another process has open.
+  void Open(const char* name, AccessStatusEnumT access);
+  void Open(const DbDatabaseInfoC& info, AccessStatusEnumT access);
+  /// These raise 20038 when the database is not open.
+  void Close();
+  void FlushOutWriteBuffersToFiles();
+  DbJobRefC GetJobObject() const;
+  std::uint32_t GetSize() const;
+  std::uint32_t GetSizeOfTransformationSet(const DbTransformationSetRefC& set) const;
+  /// There is one parameter: "SecurityLevel", which is L"HIGH", L"MEDIUM" (after each opening) or
+  /// L"LOW".
+  void SetSpecificParameter(const char* name, const wchar_t* value);
+  const wchar_t* GetSpecificParameter(const char* name) const;
+
+  const char* GetDBName() const;              // null when it is not open
+  AccessStatusEnumT GetAccessStatus() const;  // 0 when it is not open
+
+  /// Observers stay the caller's, who deregisters them before they go. False for null, and for one
+  /// that is registered already, or not.
+  bool RegisterObserver(DatabaseObserverI* observer);
+  bool DeregisterObserver(DatabaseObserverI* observer);
+  std::uint32_t GetNumberOfObservers() const;
+  bool RetrieveObserver(std::uint32_t index, DatabaseObserverI** observer) const;
+
+  [[noreturn]] void set_object_name(const DbRefAnyC& reference, const char* name);  // 20001
+
+  /// The caller's own mark.
+  void SetRS232Flag() { rs232_ = true; }
+  bool IsRS232() const { return rs232_; }
+  d_DatabaseC* GetImpl() const;
+
+private:
+  bool rs232_ = false;
+};
+
+/// What an observer is told. The pointers are good during the notification only, also those of a
+/// copy.
+class DbDatabaseEventC : public API::BaseC, public DatabaseEventTypes {
+public:
+  DbDatabaseEventC();
+  explicit DbDatabaseEventC(std::same_as<API::ImplObjectC> auto* event) : API::BaseC(event) {}
+  /// Looks at the event that DatabaseObserverI::notify got.
+  explicit DbDatabaseEventC(const DatabaseEventC* event);
+  DbDatabaseEventC(const DbDatabaseEventC& other);
+  DbDatabaseEventC& operator=(const DbDatabaseEventC& other);
+  ~DbDatabaseEventC() override;
+
+  EventKindT GetEventKind() const;
+  std::uint32_t GetEventFlags() const;
+  DomainClassIDEnumT GetClassId() const;
+  std::uint32_t GetUniqueId() const;
+  DbDatabaseC* GetDatabase() const;
+  DbObjectC* GetObjectA() const;         // created or modified; null for a deleted one
+  DbObjectC* GetOriginalObject() const;  // as it was before; null for a new one
+  const TransactionInfoC* GetTransactionInfo() const;
+  DatabaseEventC* GetImpl() const;
+};
+
+/// Belongs to the task that begins it, which has one at a time. 20048 when one is active already,
+/// 20047 when this one is not.
+class DbTransactionC : public API::BaseC {
+public:
+  DbTransactionC();
+  explicit DbTransactionC(std::same_as<API::ImplObjectC> auto* transaction)
+      : API::BaseC(transaction) {}
+  DbTransactionC(const DbTransactionC&) = default;  // empty
+  DbTransactionC& operator=(const DbTransactionC&) = default;
+  /// Aborts an active transaction.
+  ~DbTransactionC() override;
+
+  /// Waits for the transactions of all other tasks and processes, 30010 after 30 s. A dirty
+  /// read-only one begins at once and must not change anything (20049 from Commit), but its first
+  /// query waits in the same way for a task that writes. Former values of changed objects are kept
+  /// for observers, and to take back a commit that fails halfway.
+  void Begin(bool keepBeforeImages = true, bool AllowDirtyReadOnly = false);
+  void Commit();
+  /// Commits and goes on.
+  void Checkpoint();
+  void Abort();
+  bool Is_active() const;
+  bool GetAllowDirtyReadOnly() const;
+
+  /// The calling task's last transaction, also when it has ended; null when there is none. Waits
+  /// for the transaction of another task. It is another handle than the caller's own.
+  static DbTransactionC* Current();
+  d_TransactionC* GetImpl() const;
 };
 
 }  // namespace ODM

@@ -18,9 +18,11 @@
 #include <utility>
 #include <vector>
 
-namespace surveyjob::geometry {  // what stands behind these classes
+namespace surveyjob::platform {
 class ByteReader;
 class ByteWriter;
+}  // namespace surveyjob::platform
+namespace surveyjob::geometry {  // what stands behind these classes
 class ObjectFile;
 class QuadTree;
 class QuadTreeWalk;
@@ -261,8 +263,8 @@ protected:
 private:
   /// What follows the header that all geometries share. Reading changes nothing when it fails.
   virtual bool hasHeights() const;
-  virtual void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const;
-  virtual bool readBody(surveyjob::geometry::ByteReader& reader, bool heights);
+  virtual void writeBody(surveyjob::platform::ByteWriter& writer, bool heights) const;
+  virtual bool readBody(surveyjob::platform::ByteReader& reader, bool heights);
 };
 
 class VertexC {  // a value
@@ -305,8 +307,8 @@ public:
 
 private:
   bool hasHeights() const override;
-  void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const override;
-  bool readBody(surveyjob::geometry::ByteReader& reader, bool heights) override;
+  void writeBody(surveyjob::platform::ByteWriter& writer, bool heights) const override;
+  bool readBody(surveyjob::platform::ByteReader& reader, bool heights) override;
   VertexC vertex_;
 };
 
@@ -322,8 +324,8 @@ public:
 
 private:
   bool hasHeights() const override;
-  void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const override;
-  bool readBody(surveyjob::geometry::ByteReader& reader, bool heights) override;
+  void writeBody(surveyjob::platform::ByteWriter& writer, bool heights) const override;
+  bool readBody(surveyjob::platform::ByteReader& reader, bool heights) override;
   std::vector<VertexC> points_;
 };
 
@@ -445,7 +447,7 @@ private:
   bool isPath() const;                                // or a ring
   /// The path or ring that has the segment of this number; the number becomes the one within it.
   ResultT find(std::uint32_t& index, const SegmentCollectionC*& path) const;
-  bool write(surveyjob::geometry::ByteWriter& writer) const;
+  bool write(surveyjob::platform::ByteWriter& writer) const;
   std::vector<RefCountPtrC<const SegmentC>> segments_;  // of a path or ring; shared by its copies
   std::vector<RefCountPtrC<PathC>> parts_;  // the paths of a line, the rings of an area or a ring
 };
@@ -543,8 +545,8 @@ public:
 
 private:
   friend struct surveyjob::geometry::Access;
-  void writeBody(surveyjob::geometry::ByteWriter& writer, bool heights) const override;
-  bool readBody(surveyjob::geometry::ByteReader& reader, bool heights) override;
+  void writeBody(surveyjob::platform::ByteWriter& writer, bool heights) const override;
+  bool readBody(surveyjob::platform::ByteReader& reader, bool heights) override;
   struct ContentT;
   ResultT content(std::shared_ptr<const ContentT>& found) const;
   std::shared_ptr<const ContentT> content_;  // null: none, or only in the file

@@ -22,7 +22,10 @@
 //   CSysK  1 cartesian   2 latitude and longitude in radians   3 grid: northing, easting
 //          4 height only   0 unset
 //   DatmK  0 WGS 84   1, 2 the job's own
-//   HghtK  0 there is no height
+//   HghtK  0 there is no height   1 above the ellipsoid   2 above the sea
+//
+// The map, on which KV7_KEYTYPE::Spatial searches, has grid positions of the job's own datums and
+// geographic ones of WGS 84. All others are stored, but not found there.
 
 struct KV7_CORNER {
   double X{}, Y{}, Z{};
@@ -99,7 +102,7 @@ struct KV7_SESSIONINFO {
 /// The identity of a point.
 struct KV7_PNTINFO {
   std::uint32_t APntNum{};
-  char PointID[54]{};
+  char PointID[54]{};      // 1 to 48 bytes
   std::uint16_t InfFlg{};  // 1 deleted, 0x4000 holds an identity, 0x8000 holds a coordinate
 };
 
@@ -211,7 +214,7 @@ struct KV7_CODEGROUP {
 struct KV7_CODE_DESCRIPTOR {
   std::uint32_t CDeNum{};
   std::uint32_t CDeGrpNum{};
-  std::uint32_t CDeSCut{};  // 0x7FFFFFFF for none
+  std::uint32_t CDeSCut{};  // unique; 0x7FFFFFFF for none
   double CDeModT{};
   double CDeUsageT{};
   std::uint8_t CDeIntUse{};  // one decimal digit

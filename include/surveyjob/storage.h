@@ -1,4 +1,7 @@
 // The procedural interface: free functions over plain records, with status codes.
+//
+// One thread of a process at a time may call these functions, whatever jobs it works on. Several
+// processes may call them at once, each for jobs of its own.
 #pragma once
 
 #include <surveyjob/records.h>
@@ -192,10 +195,17 @@ enum class KV7_COMPTYPE : std::int32_t {
 
 enum class KV7_SEQUENCE : std::int32_t { Current = 0, Next = 1, Previous = 2, First = 3, Last = 4 };
 
+/// Exclusive is the one to use. In either mode nobody else can open the job; Shared only takes from
+/// KV7_SECLEVEL::Low its speed.
 enum class KV7_OPENMODE : std::int32_t { Shared = 'S', Exclusive = 'E' };
 
-/// How surely a change has reached the disk when its call returns.
-enum class KV7_SECLEVEL : std::int32_t { High = 0, Medium = 1, Low = 2 };
+/// What is there again after a process was killed, or the power has failed.
+enum class KV7_SECLEVEL : std::int32_t {
+  High = 0,    // every change whose call has returned; a job that was just opened has this level
+  Medium = 1,  // the same, but for large geometries, which a power cut can take
+  Low = 2      // what was there when the level was set. Changes wait in memory until the job is
+               // closed or gets another level: for imports, dozens of times as fast
+};
 
 enum class INIT_MODE : std::int32_t { Normal = 0 };
 
@@ -395,7 +405,10 @@ short KV7_GetWorkDB(char* directory);
 /// Without a file name the project gets the next free one of PRJ0001 to PRJ0999.
 short KV7_Create(KV7_PROJECT& project);
 short KV7_Create(short handle);
-/// A job that is open in any process cannot be opened again. Names the project by its file name.
+/// Opens the job whose file name is in `project.name`; nothing else of the descriptor counts. Who
+/// made or found the project with KV7_Create, KV7_Find or KV7_Read has the name there already.
+/// KV7_ALREADY_OPEN: in this process or another one. KV7_NO_FILE: there is no such job, or another
+/// program has made it since this one read the list of projects: see KV7_ForceProjectListRefresh.
 short KV7_Open(KV7_PROJECT& project, short& handle, KV7_OPENMODE mode);
 short KV7_Close(short handle);
 /// Closes the files of a job that stays open. They open again when they are needed.
@@ -403,7 +416,9 @@ short KV7_CloseAllPrjFiles(short handle);
 /// With attachments 1 the attached files go, too.
 short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments);
 short KV7_Remove(short handle);
-/// Lists of closed projects are kept; this forgets that of the work directory.
+/// A process reads the projects of a directory once and keeps the list. This drops the list of the
+/// work directory, so that jobs of other programs are found, too. It is read again at once with
+/// `rescan`, else when it is needed.
 void KV7_ForceProjectListRefresh(bool rescan);
 
 short KV7_SetSecurityLevel(short handle, KV7_SECLEVEL level);
@@ -422,7 +437,13 @@ short KV7_GetFirstFileOfProject(const char* fileName, KV7_FILEINFO& info,
 short KV7_GetNextFileOfProject(const char* fileName, KV7_FILEINFO& info,
                                std::uint16_t withAttachments);
 
-/// Writes a job with its code list compacted, or the shared coordinate systems, into a directory.
+/// Copies into another directory, without the room that deleted records have left:
+///
+///   CodeListByName  the closed job with this file name. Only its code list gets smaller; its other
+///                   files are copied as they are
+///   SharedCoordinateSystems  those of the work directory; `name` is not used
+///
+/// All other kinds: KV7_NOT_OFFERED.
 short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination);
 /// Replaces a job's code list by that of another.
 short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, const char* sourceName,
@@ -447,14 +468,16 @@ short KV7_GetPrjUpdate(short handle, double* time);
 short KV7_GetDBMVersion(KV7_DBTYPE kind, _KV7_RELEASE& release);
 short KV7_GetVersion(short handle, KV7_DBTYPE kind, _KV7_RELEASE& release);
 
-// ---- Projects of the work directory. What a search or a read delivered last is the current one,
-// from which reading goes on. The scan allowances are not used.
+// ---- Projects: the descriptors of all jobs in the work directory, open or closed
+//
+// KV7_Find delivers a project by its number or its file name. KV7_Read goes on from the project
+// that was delivered last, in the order of file names. Both ignore the scan allowance.
 
 short KV7_Find(KV7_PROJECT& project, KV7_KEYTYPE key, KV7_COMPTYPE comparison,
                std::uint32_t scanAllowance);
 short KV7_Read(KV7_PROJECT& project, KV7_SEQUENCE sequence, std::uint32_t scanAllowance);
-/// Changes the descriptor of the project with this number. Another file name renames its files; an
-/// empty one stands for that which it has.
+/// Replaces the descriptor of the project with this number. Another file name renames the job's
+/// files; an empty one keeps them.
 short KV7_Update(KV7_PROJECT& project);
 
 // ---- Sessions of a job. Reading goes on from the session that was found, read or added last.
@@ -483,6 +506,16 @@ short DBM_Update(short handle, KV7_SESSIONINFO& session);
 // A search and a read end after looking at 100 records more for each unit of `scanAllowance` (0: no
 // limit) that a filter rejects. They deliver the last one, with KV7_SCAN_ALLOWANCE_USED, and the
 // iteration can go on.
+//
+// KV7_DUPLICATE_KEY, besides a number that is taken:
+//
+//   code groups, vectors   a name that another one has
+//   code descriptors       an id that another one with the same CDeIntUse has, in whatever group; a
+//                          shortcut that another one has. 0x7FFFFFFF is no shortcut, 0 is one
+//   attribute descriptors  a name that another one of the same code has
+//   code instances         a code that the object has already
+//   coordinate systems     a name that another one of the class has; in a job both may have it if
+//                          their modification times differ. A job has one transformation set
 
 #define KV7_RECORD_FUNCTIONS(Structure)                                                            \
   short KV7_GetPrimaryKey(short handle, Structure& record);                                        \
@@ -532,6 +565,13 @@ KV7_RECORD_FUNCTIONS(KV7_ROAD_PATHSTATION)
 // point. Moving a coordinate to another point keeps the coordinate's number; that of the point that
 // it leaves can change.
 //
+// The id of a point has 1 to 48 bytes, and no other point has it. A point has one coordinate of
+// each class, but any number of those of the classes 35, 40 and 50.
+//
+// To delete a point, delete first what names it or its coordinates (codes, results, set-ups,
+// vectors, reference stations), then its coordinates, then its identity. KV7_REFERENCE_VIOLATED
+// says that something is left. Measurements of a coordinate do not keep it.
+//
 // Satellite measurements of a coordinate belong to another program (SDI::VyxMdbInterface): what a
 // caller knows of a new one is passed on, and may be null.
 
@@ -579,7 +619,8 @@ short KV7_ReadMDBRecord(short handle, const KV7_MDB_RECNUM& link, SDI::GPSMeasDa
 // ---- Features
 //
 // A feature is stored with its geometry, which KV7_FEATURE::GetGeometry makes when it is asked for.
-// Two features of the same id have geometries of different types.
+// Two features of the same id have geometries of different types. A geometry that is locked to
+// survey points follows them only if it has a spatial reference (GMP::SpatialReferenceC).
 
 /// The last argument of these three is not used.
 short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t task);

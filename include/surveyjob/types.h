@@ -7,11 +7,15 @@
 
 #include <cstdint>
 
+namespace ODM {
+
+class DatabaseEventC;  // the library's own: DbDatabaseEventC reads it
+
+}  // namespace ODM
+
 #pragma GCC visibility push(default)
 
 namespace ODM {
-
-class DatabaseEventC;
 
 /// Who may use a database while it is open: nobody; readers; readers and writers; its one opener.
 using AccessStatusEnumT = std::uint32_t;
@@ -94,6 +98,7 @@ struct JobAttachmentTypes {
   using KindT = std::uint32_t;
   enum : KindT { K_File = 1, K_Item = 2 };
   using SortCriterionEnumT = std::uint32_t;
+  enum : SortCriterionEnumT { SC_ID, SC_IDENTIFIER };
 };
 
 struct TechnicalPointTypes {
@@ -128,6 +133,12 @@ struct ZNTMeasurementTypes {
   using MeasurementPurposeKindT = std::uint32_t;
   using SortCriterionEnumT = std::uint32_t;
   enum : SortCriterionEnumT { SC_ID, SC_RESULT_TECH_POINT, SC_APPLICATION_TIME };
+};
+
+/// Instruments, their set-ups, calibrations and corrections.
+struct InstrumentTypes {
+  using SortCriterionEnumT = std::uint32_t;
+  enum : SortCriterionEnumT { SC_ID };
 };
 
 struct GpsReferenceStationTypes {

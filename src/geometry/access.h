@@ -7,9 +7,12 @@
 #include <new>
 #include <span>
 
-#include "geometry/bytes.h"
+#include "platform/bytes.h"
 
 namespace surveyjob::geometry {
+
+using platform::ByteReader;
+using platform::ByteWriter;
 
 struct Access {
   /// What is left of a stream, and the step over a piece that has been read or written there.

@@ -45,10 +45,10 @@ GMP::VertexC readVertex(ByteReader& reader, bool heights) {
 namespace GMP {
 
 using surveyjob::geometry::Access;
-using surveyjob::geometry::ByteReader;
-using surveyjob::geometry::ByteWriter;
 using surveyjob::geometry::checksum;
 using surveyjob::geometry::guarded;
+using surveyjob::platform::ByteReader;
+using surveyjob::platform::ByteWriter;
 
 namespace {
 

@@ -4,10 +4,13 @@
 #include <bit>
 #include <utility>
 
-#include "geometry/bytes.h"
 #include "geometry/checksum.h"
+#include "platform/bytes.h"
 
 namespace surveyjob::geometry {
+
+using platform::ByteReader;
+using platform::ByteWriter;
 
 using GMP::Failed;
 using GMP::ResultT;

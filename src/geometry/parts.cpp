@@ -6,10 +6,13 @@
 #include <algorithm>
 #include <random>
 
-#include "geometry/bytes.h"
 #include "geometry/object_file.h"
+#include "platform/bytes.h"
 
 namespace surveyjob::geometry {
+
+using platform::ByteReader;
+using platform::ByteWriter;
 
 namespace {
 

@@ -8,11 +8,11 @@
 namespace GMP {
 
 using surveyjob::geometry::Access;
-using surveyjob::geometry::ByteReader;
-using surveyjob::geometry::ByteWriter;
 using surveyjob::geometry::guarded;
 using surveyjob::geometry::readVertex;
 using surveyjob::geometry::vertexSize;
+using surveyjob::platform::ByteReader;
+using surveyjob::platform::ByteWriter;
 
 void EnvelopeC::GetXYCoords(double& x1, double& y1, double& x2, double& y2) const {
   x1 = x1_;

@@ -13,9 +13,12 @@
 #include <cstdint>
 #include <limits>
 
-#include "geometry/bytes.h"
+#include "platform/bytes.h"
 
 namespace surveyjob::geometry {
+
+using platform::ByteReader;
+using platform::ByteWriter;
 
 struct Box {
   double x1, y1, x2, y2;

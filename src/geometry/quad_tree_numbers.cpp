@@ -2,9 +2,12 @@
 
 #include <utility>
 
-#include "geometry/bytes.h"
+#include "platform/bytes.h"
 
 namespace surveyjob::geometry {
+
+using platform::ByteReader;
+using platform::ByteWriter;
 
 void NumberTable::load(PartLink top, unsigned level) {
   if (level > maxLevel) {

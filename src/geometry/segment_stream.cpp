@@ -179,10 +179,10 @@ GMP::RefCountPtrC<GMP::SegmentC> Access::read(ByteReader& reader, const GMP::Ver
 namespace GMP {
 
 using surveyjob::geometry::Access;
-using surveyjob::geometry::ByteReader;
-using surveyjob::geometry::ByteWriter;
 using surveyjob::geometry::checksum;
 using surveyjob::geometry::guarded;
+using surveyjob::platform::ByteReader;
+using surveyjob::platform::ByteWriter;
 
 bool SegmentCollectionC::write(ByteWriter& writer) const {
   const bool heights = surveyjob::geometry::hasHeights(*this);

@@ -11,9 +11,9 @@
 namespace GMP {
 
 using surveyjob::geometry::Access;
-using surveyjob::geometry::ByteReader;
-using surveyjob::geometry::ByteWriter;
 using surveyjob::geometry::guarded;
+using surveyjob::platform::ByteReader;
+using surveyjob::platform::ByteWriter;
 
 namespace {
 

@@ -10,12 +10,12 @@
 
 namespace GMP {
 
-using surveyjob::geometry::ByteReader;
-using surveyjob::geometry::ByteWriter;
 using surveyjob::geometry::guarded;
 using surveyjob::geometry::readVertex;
 using surveyjob::geometry::StoredParts;
 using surveyjob::geometry::vertexSize;
+using surveyjob::platform::ByteReader;
+using surveyjob::platform::ByteWriter;
 
 struct TerrainModelC::ContentT {
   std::vector<VertexC> points;

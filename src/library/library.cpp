@@ -1,12 +1,19 @@
-// The shared library's own source: it joins the layers, which are linked in whole, and starts the
-// storage library as soon as a program has loaded it. What that closes at its end, it arranges
+// The shared library's own source: it joins the layers, which are linked in whole, and starts them
+// as soon as a program has loaded it. What the storage library closes at its end, it arranges
 // itself.
 #include <surveyjob/storage.h>
+
+#include "interface/interface.h"
+#include "storage_binding/start.h"
 
 namespace {
 
 struct Start {
-  Start() { KV7_Init(INIT_MODE::Normal); }
+  Start() {
+    KV7_Init(INIT_MODE::Normal);
+    ODM::startStorageBinding();
+    ODM::startInterface();
+  }
 };
 const Start start;
 

@@ -23,7 +23,7 @@ std::uint64_t claimedByte(std::string_view name) {
 
 FileError Claim::take(const std::string& directory, std::string_view name) {
   File folder;
-  folder.descriptor_ = openDescriptor(directory, O_RDONLY | O_DIRECTORY);
+  folder.hold(openDescriptor(directory, O_RDONLY | O_DIRECTORY));
   if (!folder.isOpen()) {
     return lastError();
   }

@@ -16,6 +16,7 @@
 #include <cerrno>
 #include <utility>
 
+#include "platform/shared.h"
 #include "platform/system.h"
 
 namespace surveyjob::platform {
@@ -132,6 +133,7 @@ bool isOpenElsewhere(int descriptor) {
 
 File::File(File&& other) noexcept
     : descriptor_(std::exchange(other.descriptor_, -1)),
+      process_(other.process_),
       access_(other.access_),
       path_(std::move(other.path_)) {}
 
@@ -139,6 +141,7 @@ File& File::operator=(File&& other) noexcept {
   if (this != &other) {
     close();
     descriptor_ = std::exchange(other.descriptor_, -1);
+    process_ = other.process_;
     access_ = other.access_;
     path_ = std::move(other.path_);
   }
@@ -166,7 +169,7 @@ FileError File::openShared(const std::string& path, int flags, Share share) {
     }
     leaveFile(descriptor);
     if (named && result == FileError::none) {
-      descriptor_ = descriptor;
+      hold(descriptor);
       access_ = access;
       path_ = path;
       return result;
@@ -202,8 +205,17 @@ FileError File::open(const std::string& path, Access access, Share share) {
   });
 }
 
+void File::hold(int descriptor) {
+  descriptor_ = descriptor;
+  process_ = currentProcessId();
+}
+
+// In a forked process the file stays open, and with it the locks, unless they are given back.
 void File::close() noexcept {
   if (descriptor_ >= 0) {
+    if (process_ == currentProcessId()) {
+      (void)setLock(descriptor_, F_OFD_SETLK, F_UNLCK, 0, 0);
+    }
     ::close(descriptor_);
     descriptor_ = -1;
   }

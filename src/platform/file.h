@@ -91,8 +91,10 @@ private:
   friend class SharedMemory;  // maps the file
   friend class Claim;         // locks a directory
   FileError openShared(const std::string& path, int flags, Share share);
+  void hold(int descriptor);
 
   int descriptor_ = -1;
+  std::uint32_t process_ = 0;  // that has opened the file; a forked one has it, too
   Access access_ = Access::read;
   std::string path_;
 };

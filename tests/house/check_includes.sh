@@ -19,9 +19,10 @@ declare -A below=(
 # The folders of the storage library, the lowest first. What lies beside them may include them all.
 declare -A floor=([schema]=1 [jobs]=2 [records]=3 [points]=4 [features]=5)
 # Public headers belong to the folder that defines what they declare; those not named here are the
-# object interface's.
+# interface's.
 declare -A owner=([values]=values [converter]=converter [geometry]=geometry
-                  [storage]=storage_library [records]=storage_library)
+                  [storage]=storage_library [records]=storage_library
+                  [errors]=object_layer [families]=object_layer [types]=object_layer)
 
 bad=0
 while IFS=: read -r file line target; do
@@ -35,7 +36,7 @@ while IFS=: read -r file line target; do
   case "$target" in
     surveyjob/*)
       name=$(basename "$target" .h)
-      to=${owner[$name]:-object_layer} ;;
+      to=${owner[$name]:-interface} ;;
     */*) to=${target%%/*} ;;
     *) continue ;;
   esac

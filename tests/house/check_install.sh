@@ -20,4 +20,7 @@ cmake -S "$2" -B "$work/build" -G Ninja -DCMAKE_PREFIX_PATH="$work/prefix" \
 cmake --build "$work/build"
 "$work/build/program"
 cd "$work"
+if command -v clang++ >/dev/null; then  # which reads templates in its own way
+  clang++ -std=c++20 -isystem prefix/include -fsyntax-only "$2/program.cpp"
+fi
 build/readme

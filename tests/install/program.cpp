@@ -1,8 +1,5 @@
 // What a program outside this tree does: include the public headers, link the package, call it.
-#include <surveyjob/converter.h>
-#include <surveyjob/geometry.h>
-#include <surveyjob/storage.h>
-#include <surveyjob/values.h>
+#include <surveyjob/surveyjob.h>
 
 #include <cstdio>
 

@@ -118,21 +118,21 @@ TEST_F(AveragePointTest, IsNotMadeFromTooLittle) {
 TEST_F(AveragePointTest, NeedsItsSettingsAndItsOwnTransactions) {
   const PointRef point = store(L"P1", {Point(0, 0, 5), Point(0, 0, 5)});
   const auto maintain = [&] { manager.maintainAveragePoint(point); };
-  EXPECT_EQ(errorOf([&] { manager.maintainAveragePoint(PointRef()); }), 20013U);
+  EXPECT_EQ(errorOf([&] { manager.maintainAveragePoint(PointRef()); }), ERR_Invalid_Reference);
   {
     d_TransactionC transaction;
     transaction.begin();
-    EXPECT_EQ(errorOf(maintain), 20048U);
+    EXPECT_EQ(errorOf(maintain), ERR_Transaction_Active);
   }
   manager.setConverter(nullptr);
-  EXPECT_EQ(errorOf(maintain), 20003U);
+  EXPECT_EQ(errorOf(maintain), ERR_Null_Pointer);
   EXPECT_EQ(list.getSize(), 2U);
   manager.setConverter(&converter);
   storages.failAt("A: insert");
-  EXPECT_EQ(errorOf(maintain), 30003U);
+  EXPECT_EQ(errorOf(maintain), ERR_Corrupt_Data);
   EXPECT_EQ(stored(), 2U);
   manager.setAveragePointPrototype(nullptr);
-  EXPECT_EQ(errorOf(maintain), 20003U);
+  EXPECT_EQ(errorOf(maintain), ERR_Null_Pointer);
   EXPECT_EQ(stored(), 2U);
   manager.setAveragePointPrototype(&prototype);
   maintain();  // no transaction is left over
@@ -153,7 +153,8 @@ TEST_F(AveragePointTest, IsComputedWithoutBeingStored) {
   EXPECT_NEAR(mean.point.x, 0.02, 1e-12);
   EXPECT_EQ(info.ulNumUsed, 2U);
   EXPECT_EQ(list.getSize(), 0U);
-  EXPECT_EQ(errorOf([&] { manager.recalcAveragePosition(*point.ptr(), nullptr, &info); }), 20003U);
+  EXPECT_EQ(errorOf([&] { manager.recalcAveragePosition(*point.ptr(), nullptr, &info); }),
+            ERR_Null_Pointer);
   transaction.commit();
   EXPECT_EQ(stored(), 3U);
 }
@@ -185,9 +186,11 @@ TEST_F(AveragePointTest, IsMadeFromThePointsOfOneId) {
   EXPECT_EQ(manager.getAveragePoint(&job.database, L"P1", {2, 0, 1}), point);
 
   const TechnicalPointC transient;
-  EXPECT_EQ(errorOf([&] { manager.getAveragePoint(&job.database, &transient); }), 20014U);
-  EXPECT_EQ(errorOf([&] { manager.getAveragePoint(&job.database, nullptr, {}); }), 20003U);
-  EXPECT_EQ(errorOf([&] { manager.getAveragePoint(nullptr, L"P1", {}); }), 20003U);
+  EXPECT_EQ(errorOf([&] { manager.getAveragePoint(&job.database, &transient); }),
+            ERR_Null_Reference);
+  EXPECT_EQ(errorOf([&] { manager.getAveragePoint(&job.database, nullptr, {}); }),
+            ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { manager.getAveragePoint(nullptr, L"P1", {}); }), ERR_Null_Pointer);
 }
 
 TEST_F(AveragePointTest, GivesPointsTheStatusFromTheList) {
@@ -204,5 +207,5 @@ TEST_F(AveragePointTest, GivesPointsTheStatusFromTheList) {
   EXPECT_EQ(manager.countEntriesWithModifiedStatus(&list), 1U);
   EXPECT_EQ(manager.transferTempStatusToTechPoints(&list), 1U);
   EXPECT_EQ(forced->technicalPoint->getAveragingStatus(), 1U);
-  EXPECT_EQ(errorOf([&] { manager.countEntriesWithModifiedStatus(nullptr); }), 20003U);
+  EXPECT_EQ(errorOf([&] { manager.countEntriesWithModifiedStatus(nullptr); }), ERR_Null_Pointer);
 }

@@ -201,12 +201,12 @@ TEST(AveragingTest, RefusesWhatHasNoMean) {
     std::vector<MeasuredPoint> points;
     std::uint32_t error;
   } cases[] = {
-      {"nothing", {}, 20004},
-      {"an excluded one", {Point(0, 0).excluded()}, 20004},
-      {"excluded ones", {Point(0, 0).excluded(), Point(0, 0).excluded()}, 20004},
-      {"cartesian", {Point(0, 0, 0).in(1, 1, 1), Point(0, 0, 0).in(1, 1, 1)}, 20000},
-      {"two datums", {Point(0, 0, 0), Point(0, 0, 0).in(3, 2, 1)}, 20000},
-      {"two kinds of height", {Point(0, 0, 0), Point(0, 0, 0).in(3, 1, 2)}, 20000},
+      {"nothing", {}, ERR_No_Input},
+      {"an excluded one", {Point(0, 0).excluded()}, ERR_No_Input},
+      {"excluded ones", {Point(0, 0).excluded(), Point(0, 0).excluded()}, ERR_No_Input},
+      {"cartesian", {Point(0, 0, 0).in(1, 1, 1), Point(0, 0, 0).in(1, 1, 1)}, ERR_Logical_Error},
+      {"two datums", {Point(0, 0, 0), Point(0, 0, 0).in(3, 2, 1)}, ERR_Logical_Error},
+      {"two kinds of height", {Point(0, 0, 0), Point(0, 0, 0).in(3, 1, 2)}, ERR_Logical_Error},
       {"heights in another datum", {Point(0, 0, 0), Point(0, 0, 0).in(4, 2, 1)}, 0},
   };
   PositionC mean;
@@ -219,12 +219,12 @@ TEST(AveragingTest, RefusesWhatHasNoMean) {
   MeasuredList average({Point(0, 0), Point(0, 0)});
   average[0].homogenisedPosition.coordinateClass = 30;
   EXPECT_EQ(errorOf([&] { AverageManagerC().calculateAveragePosition(&average, &mean, nullptr); }),
-            20000U);
+            ERR_Logical_Error);
   EXPECT_EQ(
       errorOf([&] { AverageManagerC().calculateAveragePosition(&average, nullptr, nullptr); }),
-      20003U);
+      ERR_Null_Pointer);
   EXPECT_EQ(errorOf([&] { AverageManagerC().calculateAveragePosition(nullptr, &mean, nullptr); }),
-            20003U);
+            ERR_Null_Pointer);
 }
 
 // ---- The target system
@@ -374,14 +374,14 @@ TEST_F(TargetSystemTest, NeedsEntriesAndAConverter) {
   MeasuredList empty({});
   MeasuredList excluded({Point(onGrid).excluded(), Point(onGrid).excluded()});
   MeasuredList list({onGrid, onGrid});
-  EXPECT_EQ(errorOf([&] { manager.autoDetermineTargetCRS(nullptr, nullptr); }), 20003U);
-  EXPECT_EQ(errorOf([&] { manager.autoDetermineTargetCRS(&empty, nullptr); }), 20004U);
-  EXPECT_EQ(errorOf([&] { manager.autoDetermineTargetCRS(&excluded, nullptr); }), 20004U);
-  EXPECT_EQ(errorOf([&] { manager.homogenizeAvrgPointList(nullptr, {}); }), 20003U);
-  EXPECT_EQ(errorOf([&] { manager.homogenizeAvrgPointList(&empty, {}); }), 20004U);
+  EXPECT_EQ(errorOf([&] { manager.autoDetermineTargetCRS(nullptr, nullptr); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { manager.autoDetermineTargetCRS(&empty, nullptr); }), ERR_No_Input);
+  EXPECT_EQ(errorOf([&] { manager.autoDetermineTargetCRS(&excluded, nullptr); }), ERR_No_Input);
+  EXPECT_EQ(errorOf([&] { manager.homogenizeAvrgPointList(nullptr, {}); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { manager.homogenizeAvrgPointList(&empty, {}); }), ERR_No_Input);
   manager.setConverter(nullptr);
-  EXPECT_EQ(errorOf([&] { manager.autoDetermineTargetCRS(&list, nullptr); }), 20003U);
-  EXPECT_EQ(errorOf([&] { manager.homogenizeAvrgPointList(&list, {}); }), 20003U);
+  EXPECT_EQ(errorOf([&] { manager.autoDetermineTargetCRS(&list, nullptr); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { manager.homogenizeAvrgPointList(&list, {}); }), ERR_Null_Pointer);
 }
 
 // ---- The parts

@@ -62,7 +62,7 @@ TEST(CodeDescriptorTest, KeepsItsShortcutAsNumberAndText) {
   EXPECT_EQ(code.getShortCut(), 0x7FFFFFFFU);
   code.setShortCut(4000000);
   EXPECT_STREQ(code.getWcharShortCut(), L"4000000");
-  EXPECT_EQ(errorOf([&] { code.setWcharShortCut(L"abcd"); }), 20027U);
+  EXPECT_EQ(errorOf([&] { code.setWcharShortCut(L"abcd"); }), ERR_Text_Too_Long);
   EXPECT_EQ(code.getShortCut(), 4000000U);
 }
 
@@ -119,7 +119,8 @@ TEST(CodeAttributeDescriptorTest, KeepsItsValuesInAContainer) {
 
   // What was read back contradicts itself: the second choice has no quantity.
   const d_ObjectC::ObjectIdC id;
-  EXPECT_EQ(errorOf([&] { CodeAttributeDescriptorC(id, L"", 0, std::move(values), {}); }), 20025U);
+  EXPECT_EQ(errorOf([&] { CodeAttributeDescriptorC(id, L"", 0, std::move(values), {}); }),
+            ERR_Value_Does_Not_Fit_Type);
 
   auto gap = std::make_unique<GenericResultC>("", 15000);
   gap->setVariantIntern("_0", number(8, 2));
@@ -139,7 +140,7 @@ TEST(CodeAttributeDescriptorTest, HasAtMost100Choices) {
   for (std::int32_t i = 0; i < 100; ++i) {
     descriptor.append2ChoiceList(number(i));
   }
-  EXPECT_EQ(errorOf([&] { descriptor.append2ChoiceList(number(100)); }), 20031U);
+  EXPECT_EQ(errorOf([&] { descriptor.append2ChoiceList(number(100)); }), ERR_Out_Of_Range);
   descriptor.append2ChoiceList(VariantC());  // nothing to add
   CodeAttributeDescriptorC const read({}, L"", 0, descriptor.peekValueContainer(), {});
   VariantC item;
@@ -157,8 +158,8 @@ TEST(CodeAttributeDescriptorTest, RefusedSettersChangeNothing) {
   MemoryJob job(storages);
   CodeAttributeDescriptorC descriptor(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 29, 1),
                                       L"", 0, nullptr, {});
-  EXPECT_EQ(errorOf([&] { descriptor.setDefault(number(3, 2)); }), 20047U);  // no transaction
-  EXPECT_EQ(errorOf([&] { descriptor.append2ChoiceList(number(3, 2)); }), 20047U);
+  EXPECT_EQ(errorOf([&] { descriptor.setDefault(number(3, 2)); }), ERR_No_Transaction);
+  EXPECT_EQ(errorOf([&] { descriptor.append2ChoiceList(number(3, 2)); }), ERR_No_Transaction);
   EXPECT_EQ(descriptor.getValueType(), 0U);
   EXPECT_EQ(descriptor.getPhysicalQuantityKind(), 0U);
   EXPECT_EQ(descriptor.peekValueContainer(), nullptr);
@@ -356,7 +357,7 @@ TEST(FeatureResultTest, ASelectionKeepsToItsApplication) {
   FeatureResParentFilterC parent{d_RefC<ApplicationC>(applications[1])};
   EXPECT_EQ(results.cardinality(), 3U);
   EXPECT_EQ(results.count(&edges), 2U);
-  EXPECT_EQ(errorOf([&] { results.count(&parent); }), 20023U);
+  EXPECT_EQ(errorOf([&] { results.count(&parent); }), ERR_Filters_Clash);
   transaction.commit();
 }
 
@@ -423,7 +424,7 @@ TEST(FeatureTest, TakesBackTheFormerGeometry) {
   feature->setGeometry(feature->getGeometry());
   d_ObjectC::deleteObject(application);
   storages.failAt("A: delete");
-  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 30003U);
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_Corrupt_Data);
   EXPECT_EQ(static_cast<const FeatureC&>(*stored).getGeometry().get(), former.get());
 }
 
@@ -435,7 +436,7 @@ TEST(FeatureTest, RefusesLargeResults) {
   auto* const feature = createObject<FeatureC>(&job.database);
   transaction.checkpoint();
   GenericResultC large("", 4097);
-  EXPECT_EQ(errorOf([&] { feature->setGenericResult(&large); }), 20020U);
+  EXPECT_EQ(errorOf([&] { feature->setGenericResult(&large); }), ERR_Result_Full);
   EXPECT_EQ(feature->peekGenericResult(), nullptr);
   EXPECT_EQ(feature->getState(), d_ObjectC::State::modified);
   transaction.commit();
@@ -450,8 +451,8 @@ TEST(FeatureFiltersTest, CheckWhatTheyAreGiven) {
   EXPECT_EQ(check(4, {0, 0, 0}, {1, 1, 0}), 1U);
   EXPECT_EQ(check(3, {0, 2, 0}, {1, 1, 0}), 2U);
   EXPECT_EQ(check(3, {1, 1, 0}, {1, 1, 0}), 0U);
-  EXPECT_EQ(errorOf([] { FeatureDistanceSortFilterC({}, {}); }), 20001U);
-  EXPECT_EQ(errorOf([] { FeatureTypeFilterC(3, false).getFeatureTypeAt(1); }), 20031U);
+  EXPECT_EQ(errorOf([] { FeatureDistanceSortFilterC({}, {}); }), ERR_Not_Implemented);
+  EXPECT_EQ(errorOf([] { FeatureTypeFilterC(3, false).getFeatureTypeAt(1); }), ERR_Out_Of_Range);
 }
 
 TEST(FeatureFiltersTest, AnApplicationIsFoundByItsNumber) {
@@ -465,7 +466,8 @@ TEST(FeatureFiltersTest, AnApplicationIsFoundByItsNumber) {
   EXPECT_FALSE(FeatureApplicationFilterC(numbered(8)).meets_condition(&feature));
   const FeatureApplicationFilterC filter(numbered(7));
   EXPECT_TRUE(filter.meets_condition(&feature));
-  EXPECT_EQ(errorOf([&] { filter.meets_condition(static_cast<FeatureC*>(nullptr)); }), 20003U);
+  EXPECT_EQ(errorOf([&] { filter.meets_condition(static_cast<FeatureC*>(nullptr)); }),
+            ERR_Null_Pointer);
 }
 
 TEST(JobTest, ANewOneNeverEntersADatabase) {
@@ -478,8 +480,8 @@ TEST(JobTest, ANewOneNeverEntersADatabase) {
   EXPECT_EQ(job->getSize(), 0U);
   EXPECT_EQ(job->getAvgLimitPos(), 0.05F);
   EXPECT_EQ(job->getAbsDiffLimitCartesian_Z(), 0.07F);
-  EXPECT_EQ(errorOf([&] { job->setName(L""); }), 20028U);
-  EXPECT_EQ(errorOf([&] { job->setName(std::wstring(33, L'x').c_str()); }), 20027U);
+  EXPECT_EQ(errorOf([&] { job->setName(L""); }), ERR_Invalid_Object_Name);
+  EXPECT_EQ(errorOf([&] { job->setName(std::wstring(33, L'x').c_str()); }), ERR_Text_Too_Long);
   job->setName(std::wstring(32, L'x').c_str());
   job->setCodelistName(L"");
   transaction.commit();
@@ -529,6 +531,42 @@ TEST(ProjectionTest, KeepsACopyOfItsParameters) {
   EXPECT_EQ(AffineCol3dTrfParamC().getTransformationKind(), 6U);
 }
 
+// Callers change the parameters that an object has and set them again, perhaps after something
+// else.
+TEST(ProjectionTest, TakesBackTheFormerParameters) {
+  MemoryStorages storages;
+  MemoryJob job(storages);
+  d_TransactionC transaction;
+  transaction.begin();
+  const RectifiedSkewedOrthoPrjParamC skewed;
+  const Hybrid3dTrfParamC hybrid;
+  const ProjectionC projection(L"", 0, 0, &skewed);
+  const TransformationC transformation(L"", 0, 0, &hybrid);
+  auto* const ofProjection = createObject<ProjectionC>(&job.database, projection);
+  auto* const ofTransformation = createObject<TransformationC>(&job.database, transformation);
+  auto* const application = createObject<ApplicationC>(&job.database);
+  transaction.checkpoint();
+
+  const auto angle = [](const ProjectionC& object) -> auto& {
+    return dynamic_cast<RectifiedSkewedOrthoPrjParamC&>(*object.getProjectionParameters())
+        .values.AngleChoice;
+  };
+  const auto height = [](const TransformationC& object) -> auto& {
+    return dynamic_cast<Hybrid3dTrfParamC&>(*object.getTransformationParameters())
+        .values.HeightKind;
+  };
+  angle(*ofProjection) = 1;
+  ofProjection->setName(L"changed");
+  height(*ofTransformation) = 1;
+  ofTransformation->setTransformationParameters(ofTransformation->getTransformationParameters());
+  d_ObjectC::deleteObject(application);
+  storages.failAt("A: delete");
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_Corrupt_Data);
+  auto& objects = storages.database("A").objects;
+  EXPECT_EQ(angle(static_cast<ProjectionC&>(*objects[18].begin()->second)), 0U);
+  EXPECT_EQ(height(static_cast<TransformationC&>(*objects[16].begin()->second)), 2U);
+}
+
 TEST(TransformationTest, HybridPartsStandBesideIt) {
   MemoryStorages storages;
   MemoryJob a(storages, "A");
@@ -541,14 +579,14 @@ TEST(TransformationTest, HybridPartsStandBesideIt) {
   EXPECT_EQ(hybrid.values.HeightKind, 2U);
   hybrid.location = in(a);
   hybrid.height = in(b);
-  EXPECT_EQ(errorOf([&] { TransformationC(L"", 0, 0, &hybrid); }), 20015U);
+  EXPECT_EQ(errorOf([&] { TransformationC(L"", 0, 0, &hybrid); }), ERR_Foreign_Reference);
   hybrid.height = in(a);
   const TransformationC transient(L"", 0, 0, &hybrid);
 
   d_TransactionC transaction;
   transaction.begin();
   auto* const stored = createObject<TransformationC>(&b.database);
-  EXPECT_EQ(errorOf([&] { stored->setTransformationParameters(&hybrid); }), 20015U);
+  EXPECT_EQ(errorOf([&] { stored->setTransformationParameters(&hybrid); }), ERR_Foreign_Reference);
   EXPECT_EQ(stored->getTransformationKind(), 0U);
   const auto partsOf = [](const TransformationC& object) -> const Hybrid3dTrfParamC& {
     return dynamic_cast<const Hybrid3dTrfParamC&>(*object.getTransformationParameters());

@@ -74,6 +74,8 @@ private:
 template <class T>
 class ClassRules final : public AnyClassRules {
 public:
+  // Owner is T, or the base of T that has the attribute.
+
   /// A value that no new object has.
   template <class Set, class Has>
   ClassRules& attribute(Set set, Has has) {
@@ -82,18 +84,18 @@ public:
          [=](const Object& object) { return has(static_cast<const T&>(object)); }});
     return *this;
   }
-  template <class Parameter, class Value>
-  ClassRules& value(void (T::*set)(Parameter), Value (T::*get)() const,
+  template <class Owner, class Parameter, class Value>
+  ClassRules& value(void (Owner::*set)(Parameter), Value (Owner::*get)() const,
                     std::type_identity_t<std::decay_t<Parameter>> value) {
     return attribute([=](T& object) { (object.*set)(value); },
                      [=](const T& object) { return (object.*get)() == value; });
   }
   /// A text of at most `limit` characters.
-  template <class Character>
-  ClassRules& text(std::size_t limit, void (T::*set)(const Character*),
-                   const Character* (T::*get)() const) {
+  template <class Owner, class Character>
+  ClassRules& text(std::size_t limit, void (Owner::*set)(const Character*),
+                   const Character* (Owner::*get)() const) {
     const std::basic_string<Character> longest(limit, 'x');
-    refusals_.push_back({20027, [=](Object& object) {
+    refusals_.push_back({ODM::ERR_Text_Too_Long, [=](Object& object) {
                            (static_cast<T&>(object).*set)((longest + longest[0]).c_str());
                          }});
     return attribute([=](T& object) { (object.*set)(longest.c_str()); },
@@ -105,15 +107,16 @@ public:
     using Reference = ODM::d_RefC<Target>;
     const Reference own(referenceInto(a, Reference::classId));
     const Reference foreign(referenceInto(b, Reference::classId));
-    refusals_.push_back({20015, [=](Object& object) { (static_cast<T&>(object).*set)(foreign); }});
+    refusals_.push_back({ODM::ERR_Foreign_Reference,
+                         [=](Object& object) { (static_cast<T&>(object).*set)(foreign); }});
     references_.push_back(
         [=](const Object& object) { return (static_cast<const T&>(object).*get)().is_null(); });
     return attribute([=](T& object) { (object.*set)(own); },
                      [=](const T& object) { return (object.*get)() == own; });
   }
   /// A word of flags whose highest bit is `highest`.
-  template <class Word>
-  ClassRules& flags(void (T::*modify)(Word, Word), Word (T::*get)() const,
+  template <class Owner, class Word>
+  ClassRules& flags(void (Owner::*modify)(Word, Word), Word (Owner::*get)() const,
                     std::uint32_t highest = 0x80000000) {
     const Word bits = static_cast<Word>(highest | 2);
     return attribute([=](T& object) { (object.*modify)(bits | 1, 1); },

@@ -1,5 +1,4 @@
 #include <gtest/gtest.h>
-#include <surveyjob/database.h>
 
 #include <cstring>
 
@@ -21,23 +20,23 @@ struct Databases : testing::Test {
 
 TEST_F(Databases, AConnectionServesOneDatabase) {
   d_DatabaseC database("mine");
-  EXPECT_EQ(errorOf([&] { database.useConnection(nullptr); }), 20033u);
-  EXPECT_EQ(errorOf([&] { database.open("A", AS_Read_Write); }), 20038u);
+  EXPECT_EQ(errorOf([&] { database.useConnection(nullptr); }), ERR_Invalid_Connection);
+  EXPECT_EQ(errorOf([&] { database.open("A", AS_Read_Write); }), ERR_Not_Connected);
   auto connection = std::make_unique<ConnectionC>();
   database.useConnection(connection.get());
-  EXPECT_EQ(errorOf([&] { database.useConnection(connection.get()); }), 20034u);
-  EXPECT_EQ(errorOf([&] { database.open("A", AS_Read_Write); }), 20038u);
+  EXPECT_EQ(errorOf([&] { database.useConnection(connection.get()); }), ERR_Connection_In_Use);
+  EXPECT_EQ(errorOf([&] { database.open("A", AS_Read_Write); }), ERR_Not_Connected);
 
-  EXPECT_EQ(errorOf([&] { connection->connect(""); }), 20032u);
+  EXPECT_EQ(errorOf([&] { connection->connect(""); }), ERR_Storage_Not_Initialised);
   EXPECT_TRUE(connection->selectStorageType(""));
   EXPECT_FALSE(connection->selectStorageType("nobody's"));
-  EXPECT_EQ(errorOf([&] { connection->connect(""); }), 20032u);
+  EXPECT_EQ(errorOf([&] { connection->connect(""); }), ERR_Storage_Not_Initialised);
   EXPECT_TRUE(connection->selectStorageType("Varok_Mosda4"));
-  storages.failAt(": connect", 30013);
-  EXPECT_EQ(errorOf([&] { connection->connect(""); }), 30013u);
+  storages.failAt(": connect", ERR_Storage_Not_Found);
+  EXPECT_EQ(errorOf([&] { connection->connect(""); }), ERR_Storage_Not_Found);
   EXPECT_FALSE(connection->isConnected());
   connection->connect("here");
-  EXPECT_EQ(errorOf([&] { connection->connect(""); }), 20035u);
+  EXPECT_EQ(errorOf([&] { connection->connect(""); }), ERR_Already_Connected);
   EXPECT_STREQ(connection->getAddress(), "here");
 
   database.open("A", AS_Read_Write);
@@ -47,7 +46,7 @@ TEST_F(Databases, AConnectionServesOneDatabase) {
   EXPECT_EQ(database.getDBName(), nullptr);
   EXPECT_EQ(database.getAccessStatus(), AccessStatusEnumT{AS_Not_Open});
   EXPECT_EQ(database.getConnection(), connection.get());
-  EXPECT_EQ(errorOf([&] { database.close(); }), 20038u);
+  EXPECT_EQ(errorOf([&] { database.close(); }), ERR_Not_Connected);
 
   connection->connect("");
   database.open("A", AS_Read_Write);
@@ -70,22 +69,21 @@ TEST_F(Databases, WithoutAStorageThereIsNothing) {
   ConnectionC connection;
   char name[] = "A";
   std::uint32_t version = 0;
-  EXPECT_EQ(errorOf([&] { database.getSize(); }), 20038u);
-  EXPECT_EQ(errorOf([&] { database.lookup_object("JOB"); }), 20038u);
-  EXPECT_EQ(errorOf([&] { database.createGPSMeasDataContainer(nullptr); }), 20038u);
-  EXPECT_EQ(errorOf([&] { database.flushOutWriteBuffersToFiles(); }), 20038u);
-  EXPECT_EQ(errorOf([&] { database.set_object_name({}, name); }), 20001u);
-  EXPECT_EQ(errorOf([&] { connection.getStorageVersion(version); }), 20038u);
-  EXPECT_EQ(errorOf([&] { connection.createDatabase(name); }), 20038u);
-  EXPECT_EQ(errorOf([&] { connection.isEmpty(name); }), 20038u);
-  EXPECT_EQ(errorOf([&] { connection.produceUniqueDatabaseName(nullptr); }), 20003u);
-  EXPECT_EQ(errorOf([&] { connection.copyCodelist(nullptr, name, name, name); }), 20003u);
+  EXPECT_EQ(errorOf([&] { database.getSize(); }), ERR_Not_Connected);
+  EXPECT_EQ(errorOf([&] { database.lookup_object("JOB"); }), ERR_Not_Connected);
+  EXPECT_EQ(errorOf([&] { database.createGPSMeasDataContainer(nullptr); }), ERR_Not_Connected);
+  EXPECT_EQ(errorOf([&] { database.flushOutWriteBuffersToFiles(); }), ERR_Not_Connected);
+  EXPECT_EQ(errorOf([&] { database.set_object_name({}, name); }), ERR_Not_Implemented);
+  EXPECT_EQ(errorOf([&] { connection.getStorageVersion(version); }), ERR_Not_Connected);
+  EXPECT_EQ(errorOf([&] { connection.createDatabase(name); }), ERR_Not_Connected);
+  EXPECT_EQ(errorOf([&] { connection.isEmpty(name); }), ERR_Not_Connected);
+  EXPECT_EQ(errorOf([&] { connection.produceUniqueDatabaseName(nullptr); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { connection.copyCodelist(nullptr, name, name, name); }), ERR_Null_Pointer);
   EXPECT_EQ(connection.getAddress(), nullptr);
   connection.disconnect();
 
   d_DatabaseC::getOOLayerVersion(version);
   EXPECT_EQ(version, 67108867u);
-  EXPECT_EQ(OOMosdaC::getVersion(), 67108867u);
 }
 
 TEST_F(Databases, AskTheirStorage) {
@@ -120,7 +118,7 @@ TEST_F(Databases, AskTheirStorage) {
 
 TEST_F(Databases, EmptyMeansAtMostOneFile) {
   MemoryJob job(storages);
-  EXPECT_EQ(errorOf([&] { job.connection.isEmpty("A"); }), 30016u);
+  EXPECT_EQ(errorOf([&] { job.connection.isEmpty("A"); }), ERR_Database_Locked);
   for (const std::size_t files : {0, 1, 2, 3}) {
     storages.database("B").files.assign(files, "B.X01");
     EXPECT_EQ(job.connection.isEmpty("B"), files < 2);
@@ -155,7 +153,7 @@ TEST_F(Databases, ASecondNameDependsOnTheFirst) {
   EXPECT_STREQ(source->database.getDBName(), "A");
   source = nullptr;
   EXPECT_EQ(target.database.getDBName(), nullptr);
-  EXPECT_EQ(errorOf([&] { target.database.getSize(); }), 20038u);
+  EXPECT_EQ(errorOf([&] { target.database.getSize(); }), ERR_Not_Connected);
   target.database.useConnection(&target.connection);
   target.database.open("B", AS_Read_Write);
   EXPECT_STREQ(target.database.getDBName(), "B");
@@ -172,33 +170,4 @@ TEST_F(Databases, ASecondNameHasNoOtherOnesNames) {
   for (MemoryJob* const job : {&a, &b, &c}) {
     EXPECT_EQ(job->database.getDBName(), nullptr);
   }
-}
-
-TEST_F(Databases, WhatLivesOutlastsACleanUp) {
-  MemoryJob job(storages);
-  d_TransactionC transaction;
-  transaction.begin();
-  NoteC* const note = createObject<NoteC>(&job.database, 1u);
-  transaction.checkpoint();
-  const d_RefC<NoteC> reference(note);
-  transaction.commit();
-  auto gone = std::make_unique<d_DatabaseC>("gone");
-  const DatabaseRegistryHandleC entry = gone->getRegistryHandle();
-  EXPECT_EQ(DatabaseRegistryC::instance()->findEntry(gone.get()), entry);
-
-  OOMosdaC::cleanUp();
-  ConnectionC connection;
-  EXPECT_FALSE(connection.selectStorageType(nullptr));
-  setStorageStarter([] { setStorageStarter(nullptr); });
-  OOMosdaC::init();
-  storages.registerFactory();
-  EXPECT_TRUE(connection.selectStorageType(nullptr));
-
-  gone = nullptr;
-  EXPECT_EQ(entry.getDatabase(), nullptr);
-  EXPECT_EQ(entry.getState(), DatabaseRegistryEntryC::destroyed);
-  transaction.begin();
-  EXPECT_EQ(reference->getNumber(), 1u);
-  reference->setNumber(2);
-  transaction.commit();
 }

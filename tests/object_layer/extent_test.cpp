@@ -92,13 +92,13 @@ TEST_F(ExtentTest, IteratorWithoutQuery) {
       [&] { iterator.not_done(); }, [&] { iterator.reset(); },       [&] { iterator.advance(); },
       [&] { iterator.stepBack(); }, [&] { iterator.get_element(); }, [&] { iterator.next(note); }};
   for (const auto& call : calls) {
-    EXPECT_EQ(errorOf(call), 20009u) << "call " << &call - calls;
+    EXPECT_EQ(errorOf(call), ERR_Invalid_Iterator) << "call " << &call - calls;
   }
 
   NoteIterator target;
   Notes(&job.database).setup_iterator(nullptr, target);
-  EXPECT_EQ(errorOf([&] { target = iterator; }), 20003u);
-  EXPECT_EQ(errorOf([&] { NoteIterator copy(iterator); }), 20003u);
+  EXPECT_EQ(errorOf([&] { target = iterator; }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { NoteIterator copy(iterator); }), ERR_Null_Pointer);
   EXPECT_EQ(current(target), 1u);
 }
 
@@ -117,9 +117,10 @@ TEST_F(ExtentTest, IteratorMoves) {
   iterator.advance();
   EXPECT_FALSE(iterator.next(note));
   EXPECT_EQ(note.getObjectId().getUniqueId(), 1u);
-  EXPECT_EQ(errorOf([&] { iterator.get_element(); }), 20010u);
-  EXPECT_EQ(errorOf([&] { iterator.advance(); }), 20010u);
-  EXPECT_EQ(errorOf([&] { iterator.stepBack(); }), 20010u) << "needs an element as well";
+  EXPECT_EQ(errorOf([&] { iterator.get_element(); }), ERR_Iterator_Exhausted);
+  EXPECT_EQ(errorOf([&] { iterator.advance(); }), ERR_Iterator_Exhausted);
+  EXPECT_EQ(errorOf([&] { iterator.stepBack(); }), ERR_Iterator_Exhausted)
+      << "needs an element as well";
 }
 
 TEST_F(ExtentTest, Find) {
@@ -140,18 +141,18 @@ TEST_F(ExtentTest, Find) {
   EXPECT_TRUE(notes.find(iterator, ten, &byNumber, CT_Equal, &alsoByNumber));
   EXPECT_EQ(walk(iterator), (Ids{2, 4, 3, 1}));
 
-  EXPECT_EQ(errorOf([&] { notes.find(iterator, ten, nullptr, CT_Equal); }), 20003u);
+  EXPECT_EQ(errorOf([&] { notes.find(iterator, ten, nullptr, CT_Equal); }), ERR_Null_Pointer);
   NoteIterator empty;
-  EXPECT_EQ(errorOf([&] { notes.find(empty, ten, &byNumber, CT_Equal); }), 20009u);
+  EXPECT_EQ(errorOf([&] { notes.find(empty, ten, &byNumber, CT_Equal); }), ERR_Invalid_Iterator);
 }
 
 TEST_F(ExtentTest, NothingToReadFrom) {
-  EXPECT_EQ(errorOf([] { Notes extent(nullptr); }), 20003u);
+  EXPECT_EQ(errorOf([] { Notes extent(nullptr); }), ERR_Null_Pointer);
   d_DatabaseC closed;
-  EXPECT_EQ(errorOf([&] { Notes extent(&closed); }), 20038u);
+  EXPECT_EQ(errorOf([&] { Notes extent(&closed); }), ERR_Not_Connected);
 
-  EXPECT_EQ(errorOf([&] { d_Extent_BaseC unknown(&job.database, false, 99); }), 10003u);
-  EXPECT_EQ(errorOf([&] { d_ExtentC<JobC> none(&job.database); }), 20008u);
+  EXPECT_EQ(errorOf([&] { d_Extent_BaseC unknown(&job.database, false, 99); }), ERR_Unknown_Class);
+  EXPECT_EQ(errorOf([&] { d_ExtentC<JobC> none(&job.database); }), ERR_Invalid_Extent);
 
   const Notes notes(&job.database);
   NoteIterator iterator;
@@ -162,11 +163,11 @@ TEST_F(ExtentTest, NothingToReadFrom) {
                                          [&] { iterator.not_done(); },
                                          [&] { NoteIterator copy(iterator); }};
   for (const auto& call : calls) {
-    EXPECT_EQ(errorOf(call), 20039u) << "call " << &call - calls;
+    EXPECT_EQ(errorOf(call), ERR_Database_Closed) << "call " << &call - calls;
   }
   job.database.open("A", AS_Read_Write);
   for (const auto& call : calls) {
-    EXPECT_EQ(errorOf(call), 20039u) << "call " << &call - calls;
+    EXPECT_EQ(errorOf(call), ERR_Database_Closed) << "call " << &call - calls;
   }
 }
 
@@ -204,8 +205,8 @@ TEST_F(ExtentTest, ChildrenOfAnObject) {
   newOnes.setupIterator(nullptr, iterator);
   EXPECT_FALSE(iterator.not_done());
   iterator.reset();
-  EXPECT_EQ(errorOf([&] { iterator.advance(); }), 20010u);
-  EXPECT_EQ(errorOf([] { IteratorImplForEmptySetC().advance(); }), 30001u);
+  EXPECT_EQ(errorOf([&] { iterator.advance(); }), ERR_Iterator_Exhausted);
+  EXPECT_EQ(errorOf([] { IteratorImplForEmptySetC().advance(); }), ERR_No_Data);
 }
 
 TEST_F(ExtentTest, CopiesStandOnTheirOwn) {

@@ -1,8 +1,6 @@
 // Memory that runs out: each allocation of a transaction fails once.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <new>
 #include <thread>
 
 #include "object_layer/core/transaction.h"
@@ -11,39 +9,7 @@
 
 #ifndef __SANITIZE_ADDRESS__  // which has its own operators
 
-namespace {
-
-// Allocations of this thread until one fails; 0: none does.
-thread_local std::uint32_t untilFailure = 0;
-
-[[gnu::noinline]] void* allocate(std::size_t size) {
-  return untilFailure != 0 && --untilFailure == 0 ? nullptr : std::malloc(size != 0 ? size : 1);
-}
-[[gnu::noinline]] void release(void* memory) {
-  std::free(memory);
-}
-
-}  // namespace
-
-void* operator new(std::size_t size) {
-  void* const memory = allocate(size);
-  if (!memory) {
-    throw std::bad_alloc();
-  }
-  return memory;
-}
-void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
-  return allocate(size);
-}
-void operator delete(void* memory) noexcept {
-  release(memory);
-}
-void operator delete(void* memory, std::size_t) noexcept {
-  release(memory);
-}
-void operator delete(void* memory, const std::nothrow_t&) noexcept {
-  release(memory);
-}
+#include "support/failing_memory.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -83,8 +49,8 @@ TEST(FailingMemory, ATransactionIsWrittenWhollyOrNotAtAll) {
     if (transaction.is_active()) {
       transaction.abort();
     }
-    // 10005: it is written, but a storage could not end its transaction.
-    if (error == 0 || error == 10005) {
+    // ERR_Storage_Request_Failed: it is written, but a storage could not end its transaction.
+    if (error == 0 || error == ERR_Storage_Request_Failed) {
       written = allocation;
     } else {
       notes[2] = former;

@@ -74,25 +74,25 @@ TEST(Filters, AllOfAListMustHold) {
   EXPECT_TRUE(list.allowsSpatialSort());
 
   const ODM::AnyFilterC& any = list;
-  EXPECT_EQ(errorOf([&] { any.meets_condition(nullptr); }), 20003u);
-  EXPECT_EQ(errorOf([&] { any.meets_condition(&stranger); }), 20005u);
-  EXPECT_EQ(errorOf([&] { AnyFilterListC().meets_condition(nullptr); }), 20003u);
+  EXPECT_EQ(errorOf([&] { any.meets_condition(nullptr); }), ODM::ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { any.meets_condition(&stranger); }), ODM::ERR_Wrong_Type);
+  EXPECT_EQ(errorOf([&] { AnyFilterListC().meets_condition(nullptr); }), ODM::ERR_Null_Pointer);
 }
 
 TEST(Filters, OneOfEachKind) {
   Multiple two(2), alsoTwo(2), three(3), five(5);
   PointFilters list, more;
   list.appendFilter(&two);
-  EXPECT_EQ(errorOf([&] { list.appendFilter(nullptr); }), 20014u);
-  EXPECT_EQ(errorOf([&] { list.appendFilter(&alsoTwo); }), 20023u);
-  EXPECT_EQ(errorOf([&] { list.appendFilter(&list); }), 20023u);
+  EXPECT_EQ(errorOf([&] { list.appendFilter(nullptr); }), ODM::ERR_Null_Reference);
+  EXPECT_EQ(errorOf([&] { list.appendFilter(&alsoTwo); }), ODM::ERR_Filters_Clash);
+  EXPECT_EQ(errorOf([&] { list.appendFilter(&list); }), ODM::ERR_Filters_Clash);
   list.appendFilter(&more);
   EXPECT_EQ(list.getFilters()->size(), 1u);
   // A merge keeps what came before the clash.
   more.appendFilter(&three);
   more.appendFilter(&alsoTwo);
   more.appendFilter(&five);
-  EXPECT_EQ(errorOf([&] { list.appendFilter(&more); }), 20023u);
+  EXPECT_EQ(errorOf([&] { list.appendFilter(&more); }), ODM::ERR_Filters_Clash);
   EXPECT_EQ(*list.getFilters(), (ODM::AnyFilterC::Filters{&two, &three}));
 }
 
@@ -137,7 +137,8 @@ TEST(Filters, Ownership) {
     owning = lists[0];
     EXPECT_EQ(filters, 5);
     EXPECT_NE(owning.getFirstFilter(), lists[0].getFirstFilter());
-    EXPECT_EQ(errorOf([&] { owning.appendFilter(&lists[1]); }), 20014u) << "has no clone";
+    EXPECT_EQ(errorOf([&] { owning.appendFilter(&lists[1]); }), ODM::ERR_Null_Reference)
+        << "has no clone";
   }
   EXPECT_EQ(filters, 0);
 }

@@ -45,9 +45,10 @@ TEST(GenericResult, StoredForm) {
   read.setObserver(nullptr);
   const GenericResultC former(read);
   for (std::size_t size = 0; size < whole.size(); ++size) {
-    EXPECT_EQ(errorOf([&] { load(read, whole.substr(0, size)); }), 30007u) << size;
+    EXPECT_EQ(errorOf([&] { load(read, whole.substr(0, size)); }), ODM::ERR_Cannot_Read_Blob)
+        << size;
   }
-  EXPECT_EQ(errorOf([&] { load(read, "\x02" + whole.substr(1)); }), 20018u);
+  EXPECT_EQ(errorOf([&] { load(read, "\x02" + whole.substr(1)); }), ODM::ERR_Unknown_Blob_Format);
   EXPECT_TRUE(read == former);
   load(read, whole);
   EXPECT_TRUE(read == result) << "whatever the capacity";
@@ -61,7 +62,7 @@ TEST(GenericResult, DamagedPairs) {
   VariantC value;
   ASSERT_TRUE(result.getVariant("k", value));
   EXPECT_EQ(value.getCharVal(), 'a');
-  EXPECT_EQ(errorOf([&] { load(result, "\x01\0\0\0\x80"s); }), 30007u);
+  EXPECT_EQ(errorOf([&] { load(result, "\x01\0\0\0\x80"s); }), ODM::ERR_Cannot_Read_Blob);
 
   load(result, "\x01\0\0\x01\0\x14\0"s + std::string(20, 'k') + "\0\0"s);
   char key[18] = "#################";
@@ -76,8 +77,8 @@ TEST(GenericResult, Capacity) {
   EXPECT_EQ(result.getPayloadSize(), 17u);
   result.setVariant("a", VariantC(6, 8, 0));
   EXPECT_EQ(result.getPayloadSize(), 17u);
-  EXPECT_EQ(errorOf([&] { result.setVariant("a", VariantC(8, 1.0, 0)); }), 20020u);
-  EXPECT_EQ(errorOf([&] { result.setVariant("b", VariantC()); }), 20020u);
+  EXPECT_EQ(errorOf([&] { result.setVariant("a", VariantC(8, 1.0, 0)); }), ODM::ERR_Result_Full);
+  EXPECT_EQ(errorOf([&] { result.setVariant("b", VariantC()); }), ODM::ERR_Result_Full);
   VariantC value;
   ASSERT_TRUE(result.getVariant("a", value));
   EXPECT_EQ(value.getULongVal(), 8u);
@@ -90,13 +91,16 @@ TEST(GenericResult, Keys) {
   const struct {
     std::string key;
     std::uint32_t error;
-  } cases[] = {
-      {"", 20016}, {"_x", 20017}, {std::string(17, 'k'), 20027}, {std::string(16, 'k'), 0}};
+  } cases[] = {{"", ODM::ERR_Empty_Key},
+               {"_x", ODM::ERR_Invalid_Key},
+               {std::string(17, 'k'), ODM::ERR_Text_Too_Long},
+               {std::string(16, 'k'), 0}};
   for (const auto& each : cases) {
     EXPECT_EQ(errorOf([&] { result.setVariant(each.key.c_str(), VariantC()); }), each.error);
   }
-  EXPECT_EQ(errorOf([&] { result.setVariant(nullptr, VariantC()); }), 20016u);
-  EXPECT_EQ(errorOf([] { GenericResultC(std::string(65536, 'x').c_str(), 100000); }), 20022u);
+  EXPECT_EQ(errorOf([&] { result.setVariant(nullptr, VariantC()); }), ODM::ERR_Empty_Key);
+  EXPECT_EQ(errorOf([] { GenericResultC(std::string(65536, 'x').c_str(), 100000); }),
+            ODM::ERR_Buffer_Too_Long);
 }
 
 TEST(GenericResult, Walk) {
@@ -122,7 +126,7 @@ TEST(GenericResult, References) {
   GenericResultC result("", 1000);
   result.setVariant("p", pointIn(job));
   result.setVariant("q", pointIn({}));
-  EXPECT_EQ(errorOf([&] { result.setVariant("r", pointIn(otherJob)); }), 20019u);
+  EXPECT_EQ(errorOf([&] { result.setVariant("r", pointIn(otherJob)); }), ODM::ERR_Foreign_Variant);
 
   const std::string blob = stored(result);
   GenericResultC read("", 1000);
@@ -143,7 +147,7 @@ struct Owner : ODM::GenericResultObserverI {
   void notify(std::uint32_t kind, GenericResultC* result) override {
     events += kind == 1 ? "destroyed " : "changed from " + std::to_string(result->getPayloadSize());
     if (refuses) {
-      ODM::raise(20047);
+      ODM::raise(ODM::ERR_No_Transaction);
     }
   }
   std::string events;
@@ -156,7 +160,7 @@ TEST(GenericResult, TellsItsOwnerOnce) {
     GenericResultC result("", 1000);
     result.setObserver(&owner);
     owner.refuses = true;
-    EXPECT_EQ(errorOf([&] { result.setVariant("a", VariantC()); }), 20047u);
+    EXPECT_EQ(errorOf([&] { result.setVariant("a", VariantC()); }), ODM::ERR_No_Transaction);
     EXPECT_EQ(result.getPayloadSize(), 5u);
     owner = {};
     result.setVariant("a", VariantC());
@@ -180,7 +184,7 @@ TEST(GenericResult, TellsItsOwnerOnce) {
 TEST(GenericResultAccessor, IsWithoutResultOnceThatIsGone) {
   GenericResultAccessorC accessor;
   VariantC value;
-  EXPECT_EQ(errorOf([&] { accessor.getVariant("a", value); }), 20003u);
+  EXPECT_EQ(errorOf([&] { accessor.getVariant("a", value); }), ODM::ERR_Null_Pointer);
   auto result = std::make_unique<GenericResultC>("", 1000);
   accessor.attach(result.get());
   accessor.setVariant("a", VariantC(5, 7, 0));
@@ -189,7 +193,7 @@ TEST(GenericResultAccessor, IsWithoutResultOnceThatIsGone) {
   EXPECT_EQ(accessor.detach(), nullptr);
   accessor.attach(result.get());
   result = nullptr;
-  EXPECT_EQ(errorOf([&] { accessor.getPayloadSize(); }), 20003u);
+  EXPECT_EQ(errorOf([&] { accessor.getPayloadSize(); }), ODM::ERR_Null_Pointer);
 }
 
 TEST(GenericResultAccessor, OwnsWhatItCreatedUntilItIsDetached) {

@@ -242,14 +242,15 @@ TEST_F(ImportTest, RefusesBeforeItReads) {
   const auto import = [&](d_DatabaseC* from, d_DatabaseC* to, bool codes) {
     return errorOf([&] { JobC::importApplications(from, to, memento, nullptr, codes); });
   };
-  EXPECT_EQ(import(nullptr, &target.database, false), 20003u);
-  EXPECT_EQ(import(&source.database, nullptr, false), 20003u);
-  EXPECT_EQ(import(&source.database, &target.database, true), 20001u);
-  EXPECT_EQ(errorOf([&] { JobC::importTransformationSet({}, nullptr, memento); }), 20033u);
+  EXPECT_EQ(import(nullptr, &target.database, false), ERR_Null_Pointer);
+  EXPECT_EQ(import(&source.database, nullptr, false), ERR_Null_Pointer);
+  EXPECT_EQ(import(&source.database, &target.database, true), ERR_Not_Implemented);
+  EXPECT_EQ(errorOf([&] { JobC::importTransformationSet({}, nullptr, memento); }),
+            ERR_Invalid_Connection);
   EXPECT_EQ(JobC::importTransformationSet({}, &target.database, memento), 0u);
   d_TransactionC transaction;
   transaction.begin();
-  EXPECT_EQ(import(&source.database, &target.database, false), 20048u);
+  EXPECT_EQ(import(&source.database, &target.database, false), ERR_Transaction_Active);
 }
 
 TEST_F(ImportTest, PointsOfOneJobAreCopiedOnce) {
@@ -414,7 +415,7 @@ TEST_F(ImportTest, ListsTheFilesOfAJob) {
     for (bool found = files.first(info, name, flags); found; found = files.next(info)) {
       all += std::to_string(info.group) + ':' + info.name + ' ';
     }
-    EXPECT_EQ(errorOf([&] { files.next(info); }), 20011u);
+    EXPECT_EQ(errorOf([&] { files.next(info); }), ERR_Iterator_Not_Started);
     return all;
   };
   auto connection = std::make_unique<ConnectionC>();
@@ -422,10 +423,10 @@ TEST_F(ImportTest, ListsTheFilesOfAJob) {
   connection->connect("");
   JobFileEnumeratorC files;
   EXPECT_EQ(files.getQueryFlags(), 1);
-  EXPECT_EQ(errorOf([&] { list(files, 1); }), 20003u);
+  EXPECT_EQ(errorOf([&] { list(files, 1); }), ERR_Null_Pointer);
   files.useConnection(connection.get());
-  EXPECT_EQ(errorOf([&] { list(files, 1, nullptr); }), 20003u);
-  EXPECT_EQ(errorOf([&] { list(files, 1); }), 30016u);
+  EXPECT_EQ(errorOf([&] { list(files, 1, nullptr); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { list(files, 1); }), ERR_Database_Locked);
   source.database.close();
   EXPECT_EQ(list(files, 0), "");
   EXPECT_EQ(list(files, 1), "1:JOB.X01 1:JOB.X02 ");
@@ -438,11 +439,11 @@ TEST_F(ImportTest, ListsTheFilesOfAJob) {
   ASSERT_TRUE(files.first(info, "A", 3));
   ASSERT_TRUE(files.next(info));
   storages.failAt("A: read");
-  EXPECT_EQ(errorOf([&] { files.next(info); }), 30003u);
+  EXPECT_EQ(errorOf([&] { files.next(info); }), ERR_Corrupt_Data);
   EXPECT_EQ(storages.database("A").opened, 0u);
   ASSERT_TRUE(files.next(info));
   EXPECT_STREQ(info.name, "../MODEL.LOC");
   connection.reset();
   EXPECT_FALSE(files.next(info));
-  EXPECT_EQ(errorOf([&] { list(files, 1); }), 20003u);
+  EXPECT_EQ(errorOf([&] { list(files, 1); }), ERR_Null_Pointer);
 }

@@ -33,7 +33,7 @@ TEST(Locks, LevelsBelongToTheTask) {
     }
     EXPECT_FALSE(isFree(mutex));
     std::thread([&] {
-      EXPECT_EQ(errorOf([&] { ObjectLayerLock(mutex, 1); }), 30010u);
+      EXPECT_EQ(errorOf([&] { ObjectLayerLock(mutex, 1); }), ERR_Lock_Timeout);
       std::uint16_t count = 7;
       std::uint32_t timeout = 7;
       mutex->unlockAll(count, timeout);
@@ -77,8 +77,8 @@ TEST(Locks, NamesHaveFiftyCharacters) {
       0u);
   EXPECT_EQ(
       errorOf([] { ObjectLayerLock(std::make_shared<NamedMutexC>(std::string(51, 'x').c_str())); }),
-      30012u);
-  EXPECT_EQ(errorOf([] { ObjectLayerLock(nullptr); }), 30012u);
+      ERR_Mutex_Not_Initialised);
+  EXPECT_EQ(errorOf([] { ObjectLayerLock(nullptr); }), ERR_Mutex_Not_Initialised);
 }
 
 TEST(Locks, ALockOutlastsACleanUp) {

@@ -36,8 +36,8 @@ TEST_F(Objects, SettersCheckThenMarkThenStore) {
   d_RefC<NoteC> foreign(createObject<NoteC>(&other.database));
   const NoteC transient;
 
-  EXPECT_EQ(errorOf([&] { note->setText(L"12345678901234567"); }), 20027u);
-  EXPECT_EQ(errorOf([&] { note->setNext(foreign); }), 20015u);
+  EXPECT_EQ(errorOf([&] { note->setText(L"12345678901234567"); }), ERR_Text_Too_Long);
+  EXPECT_EQ(errorOf([&] { note->setNext(foreign); }), ERR_Foreign_Reference);
   EXPECT_EQ(note->getState(), State::clean);
 
   const struct {
@@ -71,17 +71,17 @@ TEST_F(Objects, SettersCheckThenMarkThenStore) {
   const d_RefC<NoteC> reference(d_Ref_AnyC(ObjectIdC(job.database.getRegistryHandle(), 34, 1)));
   const std::unique_ptr<d_ObjectC> loose = transaction.readObject(reference.getObjectId());
   transaction.commit();
-  EXPECT_EQ(errorOf([&] { loose->mark_modified(); }), 20047u);
+  EXPECT_EQ(errorOf([&] { loose->mark_modified(); }), ERR_No_Transaction);
 }
 
 TEST_F(Objects, EnteringADatabase) {
-  EXPECT_EQ(errorOf([&] { createObject<NoteC>(&job.database); }), 20047u);
+  EXPECT_EQ(errorOf([&] { createObject<NoteC>(&job.database); }), ERR_No_Transaction);
   transaction.begin();
-  EXPECT_EQ(errorOf([&] { createObject<NoteC>(nullptr); }), 20003u);
+  EXPECT_EQ(errorOf([&] { createObject<NoteC>(nullptr); }), ERR_Null_Pointer);
   MemoryJob readOnly(storages, "A", AS_Read_Only);
-  EXPECT_EQ(errorOf([&] { createObject<NoteC>(&readOnly.database); }), 30018u);
+  EXPECT_EQ(errorOf([&] { createObject<NoteC>(&readOnly.database); }), ERR_Cannot_Open_Database);
   readOnly.database.close();
-  EXPECT_EQ(errorOf([&] { createObject<NoteC>(&readOnly.database); }), 30018u);
+  EXPECT_EQ(errorOf([&] { createObject<NoteC>(&readOnly.database); }), ERR_Cannot_Open_Database);
 
   NoteC* const note = storedNote();
   note->setNumber(5);
@@ -117,8 +117,8 @@ TEST_F(Objects, References) {
   EXPECT_TRUE(d_RefC<NoteC>().is_null());
   EXPECT_FALSE(d_RefC<NoteC>().IsInDB());
   EXPECT_EQ(d_RefC<NoteC>().ptr(), nullptr);
-  EXPECT_EQ(errorOf([&] { d_RefC<PointResultC> wrong(byId); }), 20005u);
-  EXPECT_EQ(errorOf([&] { d_RefC<PointResultC>() = fresh; }), 20005u);
+  EXPECT_EQ(errorOf([&] { d_RefC<PointResultC> wrong(byId); }), ERR_Wrong_Type);
+  EXPECT_EQ(errorOf([&] { d_RefC<PointResultC>() = fresh; }), ERR_Wrong_Type);
   EXPECT_TRUE(d_RefC<NoteC>(d_Ref_AnyC()).is_null());
 
   // Copies, such as those in filters, know what has been stored since.
@@ -157,7 +157,7 @@ TEST_F(Objects, References) {
   d_ObjectC::deleteObject(unsaved);
   EXPECT_TRUE(toUnsaved.is_null());
   transaction.commit();
-  EXPECT_EQ(errorOf([&] { toNote.ptr(); }), 20047u);
+  EXPECT_EQ(errorOf([&] { toNote.ptr(); }), ERR_No_Transaction);
 }
 
 TEST_F(Objects, AResultHasOneOwner) {
@@ -205,7 +205,8 @@ TEST_F(Objects, KeepNothingOfAnotherDatabase) {
 
   note->mark_modified();
   *note = *foreign;
-  EXPECT_EQ(errorOf([&] { note->result().get("")->setVariant("point", point(other)); }), 20019u);
+  EXPECT_EQ(errorOf([&] { note->result().get("")->setVariant("point", point(other)); }),
+            ERR_Foreign_Variant);
   NoteC* const copy = createObject<NoteC>(&job.database, *foreign);
   copy->result().peek()->setVariant("own", point(job));
   transaction.checkpoint();
@@ -213,7 +214,8 @@ TEST_F(Objects, KeepNothingOfAnotherDatabase) {
     EXPECT_TRUE(each->getNext().is_null());
     EXPECT_EQ(numberIn(*each->result().peek()), 0u);
     each->result().peek()->setVariant("point", point(job));
-    EXPECT_EQ(errorOf([&] { each->result().peek()->setVariant("point", point(other)); }), 20019u);
+    EXPECT_EQ(errorOf([&] { each->result().peek()->setVariant("point", point(other)); }),
+              ERR_Foreign_Variant);
     EXPECT_EQ(numberIn(*each->result().peek()), 7u);
   }
   EXPECT_EQ(numberIn(*foreign->result().peek()), 7u);

@@ -77,12 +77,12 @@ TEST(Stream, EndsTooEarly) {
   bool boolean = false;
   char raw[4];
   wchar_t wide[3];
-  EXPECT_EQ(errorOf([&] { InStreamC("abc", 3).get(number); }), 30006u);
-  EXPECT_EQ(errorOf([&] { InStreamC("\x04\0abc", 5).get(text); }), 30006u);
-  EXPECT_EQ(errorOf([&] { InStreamC("", 0).get(boolean); }), 30006u);
-  EXPECT_EQ(errorOf([&] { InStreamC("ab", 2).read(raw, 3); }), 30006u);
-  EXPECT_EQ(errorOf([&] { InStreamC("abc", 3).get(wide, 2); }), 30006u);
-  EXPECT_EQ(errorOf([&] { InStreamC(nullptr, 5).get(number); }), 30006u);
+  EXPECT_EQ(errorOf([&] { InStreamC("abc", 3).get(number); }), ODM::ERR_Cannot_Read_Stream);
+  EXPECT_EQ(errorOf([&] { InStreamC("\x04\0abc", 5).get(text); }), ODM::ERR_Cannot_Read_Stream);
+  EXPECT_EQ(errorOf([&] { InStreamC("", 0).get(boolean); }), ODM::ERR_Cannot_Read_Stream);
+  EXPECT_EQ(errorOf([&] { InStreamC("ab", 2).read(raw, 3); }), ODM::ERR_Cannot_Read_Stream);
+  EXPECT_EQ(errorOf([&] { InStreamC("abc", 3).get(wide, 2); }), ODM::ERR_Cannot_Read_Stream);
+  EXPECT_EQ(errorOf([&] { InStreamC(nullptr, 5).get(number); }), ODM::ERR_Cannot_Read_Stream);
   EXPECT_EQ(number, 7u);
   EXPECT_EQ(text, "before");
   EXPECT_FALSE(InStreamC(nullptr, 5).good());

@@ -24,11 +24,16 @@ using namespace ODM;
 using namespace surveyjob::test;
 
 TEST(ApplicationTest, KeepsTheTypeThatItWasMadeWith) {
-  EXPECT_EQ(errorOf([] { ApplicationC application(0, 65536); }), 20051U);
+  EXPECT_EQ(errorOf([] { ApplicationC application(0, 65536); }), ERR_Wrong_Application_Type);
   const struct {
     std::uint32_t from, to, error;
-  } cases[] = {{0, 14999, 20051},     {0, 15000, 0},     {0, 65535, 0}, {0, 65536, 20051},
-               {14999, 15000, 20051}, {15000, 20000, 0}, {7, 7, 20051}};
+  } cases[] = {{0, 14999, ERR_Wrong_Application_Type},
+               {0, 15000, 0},
+               {0, 65535, 0},
+               {0, 65536, ERR_Wrong_Application_Type},
+               {14999, 15000, ERR_Wrong_Application_Type},
+               {15000, 20000, 0},
+               {7, 7, ERR_Wrong_Application_Type}};
   for (const auto& each : cases) {
     ApplicationC application(0, each.from);
     EXPECT_EQ(errorOf([&] { application.setApplType(each.to); }), each.error);
@@ -74,7 +79,7 @@ TEST(ApplicationTest, FindsWhatBelongsToIt) {
   results.select(nullptr, &byTime, iterator);
   EXPECT_EQ(iterator.get_element()->getTimeStamp(), 1);
   PointResParentFilterC parent{d_RefC<ApplicationC>(application)};
-  EXPECT_EQ(errorOf([&] { results.count(&parent); }), 20023U);
+  EXPECT_EQ(errorOf([&] { results.count(&parent); }), ERR_Filters_Clash);
   EXPECT_EQ(ApplicationC(*application).getPointResultSet().cardinality(), 0U);
 }
 
@@ -111,7 +116,7 @@ TEST(ApplicationTest, RefersToWhatIsStoredAfterIt) {
 
   applicationWithSetup();
   storages.failAt("A: update");
-  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 30003U);
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_Corrupt_Data);
   EXPECT_EQ(storages.database("A").objects[ClassTraits<ApplicationC>::id].size(), 1U);
 }
 
@@ -128,7 +133,7 @@ TEST(MeasurementParentFilterTest, ComparesWholeIdentities) {
   measurement.setApplication(d_RefC<ApplicationC>(reference(a, 3)));
   filter.setParent(reference(b, 3));
   EXPECT_FALSE(filter.meets_condition(&measurement));
-  EXPECT_EQ(errorOf([&] { filter.setParent(reference(a, 2)); }), 20005U);
+  EXPECT_EQ(errorOf([&] { filter.setParent(reference(a, 2)); }), ERR_Wrong_Type);
   EXPECT_EQ(filter.getParent(), reference(b, 3));
 
   const ApplicationC one, two;  // without numbers
@@ -208,6 +213,6 @@ TEST(StoredObjectsTest, AreRefusedWithTextsThatAreTooLong) {
   const d_ObjectC::ObjectIdC id;
   EXPECT_EQ(
       errorOf([&] { PointResultC(id, "12345678901234567", 0, std::move(result), 0, {}, {}, 0); }),
-      20027U);
+      ERR_Text_Too_Long);
   EXPECT_EQ(observer.destroyed, 1);
 }

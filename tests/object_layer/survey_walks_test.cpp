@@ -155,8 +155,8 @@ TEST_F(AllIteratorTest, MergesFourStreamsByTime) {
   EXPECT_EQ(copy.getCurrentPointResult(), walk.getCurrentPointResult());
   EXPECT_EQ(rest(walk), "65678");
   EXPECT_EQ(rest(copy), "65678");
-  EXPECT_EQ(errorOf([&] { walk.advance(); }), 20010U);
-  EXPECT_EQ(errorOf([&] { walk.getCurrentFreeCode(); }), 20010U);
+  EXPECT_EQ(errorOf([&] { walk.advance(); }), ERR_Iterator_Exhausted);
+  EXPECT_EQ(errorOf([&] { walk.getCurrentFreeCode(); }), ERR_Iterator_Exhausted);
 
   // An item with a negative time ends its stream.
   createItem<FreeCodeC>(-1);
@@ -183,15 +183,16 @@ TEST_F(AllIteratorTest, PassesOverWhatIsDeletedMeanwhile) {
 
 TEST_F(AllIteratorTest, RefusesWhatItCantDo) {
   AllIteratorC walk;
-  EXPECT_EQ(errorOf([&] { application->selectAllRelatedItems(walk, 0, nullptr); }), 20033U);
-  EXPECT_EQ(errorOf([&] { AllIteratorC copy(walk); }), 20003U);
-  EXPECT_EQ(errorOf([&] { walk.reset(); }), 20014U);
-  EXPECT_EQ(errorOf([&] { walk.advance(); }), 20010U);
-  EXPECT_EQ(errorOf([&] { walk.stepBack(); }), 20001U);
+  EXPECT_EQ(errorOf([&] { application->selectAllRelatedItems(walk, 0, nullptr); }),
+            ERR_Invalid_Connection);
+  EXPECT_EQ(errorOf([&] { AllIteratorC copy(walk); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { walk.reset(); }), ERR_Null_Reference);
+  EXPECT_EQ(errorOf([&] { walk.advance(); }), ERR_Iterator_Exhausted);
+  EXPECT_EQ(errorOf([&] { walk.stepBack(); }), ERR_Not_Implemented);
   transaction.checkpoint();
   walk.bindDatabase(&job.database);
   walk.setApplication(d_RefC<ApplicationC>(application));
-  EXPECT_EQ(errorOf([&] { walk.reset(); }), 20009U);
+  EXPECT_EQ(errorOf([&] { walk.reset(); }), ERR_Invalid_Iterator);
 }
 
 // ---- The field log
@@ -266,8 +267,8 @@ TEST_F(MixedLogTest, OrdersItemsByTime) {
   MixedLogC(&job.database).setupIterator(log, true, SO_Ascending, false, nullptr);
   log.reset(true);
   EXPECT_EQ(rest(log, &MixedLogIteratorC::stepBack), "C3F3P3C2P1F0");
-  EXPECT_EQ(errorOf([&] { log.stepBack(); }), 20010U);
-  EXPECT_EQ(errorOf([&] { log.getCurrentFeature(); }), 20010U);
+  EXPECT_EQ(errorOf([&] { log.stepBack(); }), ERR_Iterator_Exhausted);
+  EXPECT_EQ(errorOf([&] { log.getCurrentFeature(); }), ERR_Iterator_Exhausted);
 }
 
 TEST_F(MixedLogTest, TurnsAtEveryItem) {
@@ -339,7 +340,7 @@ TEST_F(MixedLogTest, CanBeLimitedToOneApplication) {
   EXPECT_EQ(rest(log, &MixedLogIteratorC::advance), "P1C2F3");
   log.bindDatabase(&job.database);
   EXPECT_TRUE(log.getCreatorApplication().is_null());
-  EXPECT_EQ(errorOf([&] { log.reset(); }), 20009U);
-  EXPECT_EQ(errorOf([&] { MixedLogIteratorC another(log); }), 20003U);
-  EXPECT_EQ(errorOf([&] { MixedLogC none(nullptr); }), 20033U);
+  EXPECT_EQ(errorOf([&] { log.reset(); }), ERR_Invalid_Iterator);
+  EXPECT_EQ(errorOf([&] { MixedLogIteratorC another(log); }), ERR_Null_Pointer);
+  EXPECT_EQ(errorOf([&] { MixedLogC none(nullptr); }), ERR_Invalid_Connection);
 }

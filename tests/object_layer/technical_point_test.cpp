@@ -35,7 +35,7 @@ public:
       isRead_ = true;
       hasData_ = station_ != 0;
       if (!hasData_) {
-        ODM::raise(30002);
+        ODM::raise(ODM::ERR_Object_Not_Found);
       }
       data_.referenceStationId = station_;
     }
@@ -108,7 +108,7 @@ TEST_F(TechnicalPointTest, TakesBackTheFormerSatelliteMeasurement) {
   point->setGPSMeasData(measurement(8));
   d_ObjectC::deleteObject(application);
   storages.failAt("A: delete");
-  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 30003U);
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_Corrupt_Data);
   const auto& stored =
       static_cast<const TechnicalPointC&>(*storages.database("A").objects[2].at(id));
   EXPECT_EQ(stationOf(stored), 7U);
@@ -222,7 +222,7 @@ TEST(TechnicalPointFiltersTest, TestPointsInMemory) {
   EXPECT_TRUE(TechPointApplicationFilterC().meets_condition(&point));
   EXPECT_FALSE(TechPointMainPointFilterC().meets_condition(&point));  // is left to the storage
   EXPECT_EQ(errorOf([&] { inRectangle.meets_condition(static_cast<TechnicalPointC*>(nullptr)); }),
-            20003U);
+            ERR_Null_Pointer);
 }
 
 TEST(TechnicalPointFiltersTest, CheckTheirValues) {
@@ -232,13 +232,13 @@ TEST(TechnicalPointFiltersTest, CheckTheirValues) {
   EXPECT_STREQ(id.getComparisonString(), L"*");
   EXPECT_TRUE(id.getUseWildcardsFlag());
   id.setComparisonString(longest.c_str());
-  EXPECT_EQ(errorOf([&] { id.setComparisonString(tooLong.c_str()); }), 20027U);
+  EXPECT_EQ(errorOf([&] { id.setComparisonString(tooLong.c_str()); }), ERR_Text_Too_Long);
   EXPECT_EQ(id.getComparisonString(), longest);
   const TechPointIdRangeFilterC range;
   EXPECT_STREQ(range.getStartPointId(), L"\x1");
   EXPECT_STREQ(range.getEndPointId(), L"\xFFFF");
   TechPointInstrumentGroupFilterC groups(4, true);
   EXPECT_EQ(groups.getInstrumentGroupAt(0), 4U);
-  EXPECT_EQ(errorOf([&] { groups.getInstrumentGroupAt(1); }), 20031U);
+  EXPECT_EQ(errorOf([&] { groups.getInstrumentGroupAt(1); }), ERR_Out_Of_Range);
   EXPECT_EQ(TechPointStatusFilterC().getNegativeMask(), 1U);
 }

@@ -73,26 +73,28 @@ TEST_F(TwoDatabases, StoragesAreCalledInOrder) {
   const std::string back2 = emptyBack2 + ", 2 update 34/1";
   const std::string ended = ", 1 abortTransaction, 2 abortTransaction";
   const std::string both = write1 + ", " + write2;
+  const std::string safe = ", 1 checkpointTransaction, 2 checkpointTransaction";
   const struct {
     std::string end, failing;
     std::uint32_t kind, error;
     std::string calls;
   } cases[] = {
-      {"commit", "", 0, 0, both + ", 1 commitTransaction, 2 commitTransaction" + ended},
-      {"checkpoint", "", 0, 0,
-       write1 + ", 1 checkpointTransaction, " + write2 + ", 2 checkpointTransaction"},
+      {"commit", "", 0, 0, both + safe + ", 1 commitTransaction, 2 commitTransaction" + ended},
+      {"checkpoint", "", 0, 0, both + safe},
       {"abort", "", 0, 0, "1 abortTransaction, 2 abortTransaction" + ended},
       // A failure while writing: what was written is taken back, from the last database on.
-      {"commit", "2: update", 40002, 40002, both + back2 + back1 + ended + ended},
-      {"commit", "2: startTransaction", 20048, 20048,
+      {"commit", "2: update", ERR_Cannot_Modify_Object, ERR_Cannot_Modify_Object,
+       both + back2 + back1 + ended + ended},
+      {"commit", "2: startTransaction", ERR_Transaction_Active, ERR_Transaction_Active,
        write1 + ", 2 startTransaction (false)" + emptyBack2 + back1 + ended + ended},
-      {"checkpoint", "2: update", 0, 1,
-       write1 + ", 1 checkpointTransaction, " + write2 + back2 + back1 + ended + ended},
+      {"checkpoint", "2: update", 0, 1, both + back2 + back1 + ended + ended},
+      {"commit", "2: checkpointTransaction", 10002, 10002,
+       both + safe + back2 + back1 + ended + ended},
       // A failure at the end of one database does not touch the other one.
-      {"commit", "1: commitTransaction", 20050, 10005,
-       both + ", 1 commitTransaction, 1 abortTransaction, 2 commitTransaction" + ended},
+      {"commit", "1: commitTransaction", ERR_Transaction_Failed, ERR_Storage_Request_Failed,
+       both + safe + ", 1 commitTransaction, 1 abortTransaction, 2 commitTransaction" + ended},
       // The abort fails too.
-      {"abort", "1: abortTransaction", 20050, 20050,
+      {"abort", "1: abortTransaction", ERR_Transaction_Failed, ERR_Transaction_Failed,
        "1 abortTransaction, 2 abortTransaction" + ended},
   };
   const d_RefC<NoteC> inFirst = store(first, 1);
@@ -122,7 +124,8 @@ TEST_F(TwoDatabases, StoragesAreCalledInOrder) {
       transaction.abort();
     }
     std::thread([&] { EXPECT_EQ(errorOf([&] { d_TransactionC().begin(); }), 0u); }).join();
-    const bool isWritten = each.end != "abort" && (each.error == 0 || each.error == 10005);
+    const bool isWritten =
+        each.end != "abort" && (each.error == 0 || each.error == ERR_Storage_Request_Failed);
     EXPECT_EQ(storedNumber(inFirst), before + isWritten);
     EXPECT_EQ(storedNumber(inSecond), before + isWritten);
   }
@@ -133,18 +136,18 @@ TEST_F(TwoDatabases, ASecondFailureReplacesTheFirst) {
     bool isCheckpoint;
     std::string failing;
     std::uint32_t error;
-  } cases[] = {{false, ": flushUnitOfWork", 10005},
-               {true, ": flushUnitOfWork", 10005},
-               {false, ": abortTransaction", 10005},
-               {true, ": abortTransaction", 40007}};
+  } cases[] = {{false, ": flushUnitOfWork", ERR_Storage_Request_Failed},
+               {true, ": flushUnitOfWork", ERR_Storage_Request_Failed},
+               {false, ": abortTransaction", ERR_Storage_Request_Failed},
+               {true, ": abortTransaction", ERR_Checkpoint_Failed}};
   const d_RefC<NoteC> note = store(second, 1);
   for (const auto& each : cases) {
     d_TransactionC transaction;
     transaction.begin();
     createObject<NoteC>(&first);
     note->setNumber(2);
-    storages.failAt(nameOf('2') + ": update", 40002);
-    storages.failAt(nameOf('1') + each.failing, 20050);
+    storages.failAt(nameOf('2') + ": update", ERR_Cannot_Modify_Object);
+    storages.failAt(nameOf('1') + each.failing, ERR_Transaction_Failed);
     EXPECT_EQ(errorOf([&] { each.isCheckpoint ? transaction.checkpoint() : transaction.commit(); }),
               each.error);
     EXPECT_FALSE(transaction.is_active());
@@ -185,7 +188,7 @@ TEST_F(TransactionTest, ChangesAreWrittenOrForgotten) {
   transaction.commit();
   transaction.begin();
   EXPECT_FALSE(note.IsInDB());
-  EXPECT_EQ(errorOf([&] { note.ptr(); }), 30002u);
+  EXPECT_EQ(errorOf([&] { note.ptr(); }), ERR_Object_Not_Found);
 }
 
 TEST_F(TransactionTest, NewObjectsAreFoundByTheirIdAfterACheckpoint) {
@@ -224,7 +227,7 @@ TEST_F(TransactionTest, EarlyReferencesLeadToWhatWasCommitted) {
   const d_RefC<NoteC> refused(createObject<NoteC>(&job.database));
   d_RefC<NoteC>(reference).delete_object();
   storages.failAt("A: delete");
-  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 30003u);
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_Corrupt_Data);
   EXPECT_TRUE(refused.is_null());
   transaction.begin();
   const d_RefC<NoteC> forgotten(createObject<NoteC>(&job.database));
@@ -235,15 +238,15 @@ TEST_F(TransactionTest, EarlyReferencesLeadToWhatWasCommitted) {
 TEST_F(TransactionTest, WhoMayBegin) {
   transaction.begin();
   d_TransactionC second;
-  EXPECT_EQ(errorOf([&] { transaction.begin(); }), 20048u);
-  EXPECT_EQ(errorOf([&] { second.begin(); }), 20048u);
+  EXPECT_EQ(errorOf([&] { transaction.begin(); }), ERR_Transaction_Active);
+  EXPECT_EQ(errorOf([&] { second.begin(); }), ERR_Transaction_Active);
   EXPECT_EQ(d_TransactionC::current(), &transaction);
   transaction.commit();
   EXPECT_FALSE(transaction.is_active());
   EXPECT_EQ(d_TransactionC::current(), &transaction);
-  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 20047u);
-  EXPECT_EQ(errorOf([&] { transaction.checkpoint(); }), 20047u);
-  EXPECT_EQ(errorOf([&] { transaction.abort(); }), 20047u);
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_No_Transaction);
+  EXPECT_EQ(errorOf([&] { transaction.checkpoint(); }), ERR_No_Transaction);
+  EXPECT_EQ(errorOf([&] { transaction.abort(); }), ERR_No_Transaction);
 
   // A transaction that ends in another task leaves the slot of the one that began it.
   auto elsewhere = std::make_unique<d_TransactionC>();
@@ -263,7 +266,7 @@ TEST_F(TransactionTest, DirtyReadersChangeNothing) {
     note->setNumber(8);
     storages.takeCalls();
     EXPECT_EQ(errorOf([&] { isCheckpoint ? transaction.checkpoint() : transaction.commit(); }),
-              20049u);
+              ERR_Transaction_Read_Only);
     EXPECT_EQ(storages.takeCalls(), Calls({"A: abortTransaction", "A: abortTransaction"}));
     EXPECT_FALSE(transaction.is_active());
   }
@@ -300,12 +303,12 @@ TEST_F(TransactionTest, ADatabaseMayEndFirst) {
     createObject<NoteC>(&other.database);
     createObject<NoteC>(&lost->database);
     lost == &job ? lost->database.close() : void(gone = nullptr);
-    EXPECT_EQ(errorOf([&] { transaction.commit(); }), 20039u);
+    EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_Database_Closed);
     EXPECT_FALSE(transaction.is_active());
     EXPECT_EQ(storages.database("B").objects[34].size(), 1u);
   }
   transaction.begin();
-  EXPECT_EQ(errorOf([&] { note.ptr(); }), 20039u);
+  EXPECT_EQ(errorOf([&] { note.ptr(); }), ERR_Database_Closed);
 }
 
 // Ids name a database by the object that opened it. That one may open another database meanwhile,
@@ -326,19 +329,19 @@ TEST_F(TransactionTest, ObjectsStayOutOfAnotherDatabase) {
   transaction.begin();
   note->setNumber(2);
   reopen("B");
-  EXPECT_EQ(errorOf([&] { note.ptr(); }), 20039u);
-  EXPECT_EQ(errorOf([&] { transaction.commit(); }), 20039u);
+  EXPECT_EQ(errorOf([&] { note.ptr(); }), ERR_Database_Closed);
+  EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_Database_Closed);
   EXPECT_EQ(numberIn("A"), 1u);
 
   reopen("A");
   transaction.begin();
   NoteC* const inA = note.ptr();
   reopen("B");
-  EXPECT_EQ(errorOf([&] { inA->setNumber(3); }), 20039u);
-  EXPECT_EQ(errorOf([&] { d_ObjectC::deleteObject(inA); }), 20039u);
+  EXPECT_EQ(errorOf([&] { inA->setNumber(3); }), ERR_Database_Closed);
+  EXPECT_EQ(errorOf([&] { d_ObjectC::deleteObject(inA); }), ERR_Database_Closed);
   EXPECT_EQ(note->getNumber(), 100u);
   note->setNumber(101);
-  EXPECT_EQ(errorOf([&] { inA->setNumber(3); }), 20039u);
+  EXPECT_EQ(errorOf([&] { inA->setNumber(3); }), ERR_Database_Closed);
   transaction.commit();
   EXPECT_EQ(numberIn("A"), 1u);
   EXPECT_EQ(numberIn("B"), 101u);
@@ -349,9 +352,10 @@ TEST_F(TransactionTest, AnObjectOfTheCallersIsNotChanged) {
   const d_RefC<NoteC> note = store(job.database, 1);
   transaction.begin();
   const std::unique_ptr<d_ObjectC> own = transaction.readObject(note.getObjectId());
-  EXPECT_EQ(errorOf([&] { static_cast<NoteC&>(*own).setNumber(2); }), 20047u);
-  EXPECT_EQ(errorOf([&] { static_cast<NoteC&>(*own).result().get("Results"); }), 20047u);
-  EXPECT_EQ(errorOf([&] { d_ObjectC::deleteObject(own.get()); }), 20047u);
+  EXPECT_EQ(errorOf([&] { static_cast<NoteC&>(*own).setNumber(2); }), ERR_No_Transaction);
+  EXPECT_EQ(errorOf([&] { static_cast<NoteC&>(*own).result().get("Results"); }),
+            ERR_No_Transaction);
+  EXPECT_EQ(errorOf([&] { d_ObjectC::deleteObject(own.get()); }), ERR_No_Transaction);
   EXPECT_EQ(static_cast<NoteC&>(*own).getNumber(), 1u);
   transaction.commit();
   EXPECT_EQ(storedNumber(note), 1u);

@@ -41,7 +41,9 @@ TEST(Variant, StoredForm) {
 
     VariantC read(10, "former", VariantC::wholeText);
     for (std::size_t size = 0; size < each.bytes.size(); ++size) {
-      EXPECT_EQ(errorOf([&] { load(read, each.bytes.substr(0, size)); }), 30006u) << size;
+      EXPECT_EQ(errorOf([&] { load(read, each.bytes.substr(0, size)); }),
+                ODM::ERR_Cannot_Read_Stream)
+          << size;
     }
     EXPECT_STREQ(read.getASCIIStringVal(), "former");
     load(read, each.bytes);
@@ -60,21 +62,22 @@ TEST(Variant, StoredTypeThatIsUnknownHasNoValue) {
   EXPECT_EQ(read.getPhysicalQuantity(), 7u);
   EXPECT_EQ(stored(read), "\x0F\x07");
   EXPECT_FALSE(read == read);
-  EXPECT_EQ(errorOf([] { VariantC(15, 0); }), 20025u);
+  EXPECT_EQ(errorOf([] { VariantC(15, 0); }), ODM::ERR_Value_Does_Not_Fit_Type);
 }
 
 TEST(Variant, Texts) {
   VariantC value;
   value.setLongVal(5);
   const std::wstring longest(255, L'w');
-  EXPECT_EQ(errorOf([&] { value.setWStringVal((longest + L'w').c_str()); }), 20022u);
+  EXPECT_EQ(errorOf([&] { value.setWStringVal((longest + L'w').c_str()); }),
+            ODM::ERR_Buffer_Too_Long);
   EXPECT_EQ(errorOf([&] { value.setWStringVal((longest.substr(1) + L"\U0001F600").c_str()); }),
-            20022u);
-  EXPECT_EQ(errorOf([&] { value.setASCIIStringVal("a", 256); }), 20022u);
+            ODM::ERR_Buffer_Too_Long);
+  EXPECT_EQ(errorOf([&] { value.setASCIIStringVal("a", 256); }), ODM::ERR_Buffer_Too_Long);
   EXPECT_EQ(value.getLongVal(), 5);
   value.setWStringVal(longest.c_str());
   EXPECT_EQ(value.getPayloadSize(), 514u);
-  EXPECT_EQ(errorOf([&] { value.getASCIIStringVal(); }), 20021u);
+  EXPECT_EQ(errorOf([&] { value.getASCIIStringVal(); }), ODM::ERR_Other_Value_Type);
 
   value.setWStringVal(L"abc");
   wchar_t buffer[5] = L"####";
@@ -99,7 +102,7 @@ TEST(Variant, TypeAndQuantityMustAgree) {
   EXPECT_FALSE(VariantC() == VariantC());
   EXPECT_FALSE(VariantC(5, 1, 0) == VariantC(5, 1, 1));
   EXPECT_FALSE(VariantC(5, 1, 0) == VariantC(6, 1, 0));
-  EXPECT_EQ(errorOf([] { VariantC(6, 1, 0).getLongVal(); }), 20021u);
+  EXPECT_EQ(errorOf([] { VariantC(6, 1, 0).getLongVal(); }), ODM::ERR_Other_Value_Type);
 }
 
 TEST(Variant, Order) {
@@ -133,7 +136,7 @@ TEST(Variant, ReferencesKeepClassAndDatabase) {
   VariantC value;
   value.setVectorRefVal(vector);
   EXPECT_TRUE(value.getVectorRefVal() == vector);
-  EXPECT_EQ(errorOf([&] { value.getTechPointRefVal(); }), 20021u);
+  EXPECT_EQ(errorOf([&] { value.getTechPointRefVal(); }), ODM::ERR_Other_Value_Type);
   EXPECT_TRUE(value == VariantC(VariantTypes::VT_VectorRef, 42, 0)) << "whatever the database";
 }
 

@@ -2,73 +2,18 @@
 // nothing.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <new>
-
 #include "record_engine/items.h"
 #include "support/disk.h"
+#include "support/failing_memory.h"
 #include "support/process.h"
-
-namespace {
-
-// Allocations until one fails; 0: none does.
-std::uint64_t untilFailure = 0;
-
-void* allocate(std::size_t size) {
-  return untilFailure != 0 && --untilFailure == 0 ? nullptr : std::malloc(size != 0 ? size : 1);
-}
-
-void* allocateOrThrow(std::size_t size) {
-  void* const memory = allocate(size);
-  if (!memory) {
-    throw std::bad_alloc();
-  }
-  return memory;
-}
-
-}  // namespace
-
-void* operator new(std::size_t size) {
-  return allocateOrThrow(size);
-}
-void* operator new[](std::size_t size) {
-  return allocateOrThrow(size);
-}
-void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
-  return allocate(size);
-}
-void* operator new[](std::size_t size, const std::nothrow_t&) noexcept {
-  return allocate(size);
-}
-void operator delete(void* memory) noexcept {
-  std::free(memory);
-}
-void operator delete[](void* memory) noexcept {
-  std::free(memory);
-}
-void operator delete(void* memory, std::size_t) noexcept {
-  std::free(memory);
-}
-void operator delete[](void* memory, std::size_t) noexcept {
-  std::free(memory);
-}
 
 namespace surveyjob::engine {
 namespace {
 
 using test::Bytes;
+using test::failingAt;
 using test::putFile;
 using test::testDirectory;
-
-// Does something while the `call`-th allocation fails. False: it needs fewer.
-template <class Work>
-bool failingAt(std::uint64_t call, Work work) {
-  untilFailure = call;
-  work();
-  const bool failed = untilFailure == 0;
-  untilFailure = 0;
-  return failed;
-}
 
 class FailingMemory : public testing::TestWithParam<int> {};
 

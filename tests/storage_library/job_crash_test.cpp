@@ -312,6 +312,11 @@ TEST_F(JobCrashTest, TwoMakeTheSharedCoordinateSystems) {
     EXPECT_EQ(KV7_Add(0, ellipsoid), KV7_OK);
   }
   EXPECT_EQ(KV7_Remove(short{0}), KV7_OK);
+  {
+    Rival rival(directory);
+    EXPECT_EQ(KV7_Create(short{0}), KV7_PROJECT_EXISTS);
+  }
+  EXPECT_EQ(KV7_Remove(short{0}), KV7_OK);
   platform::File draft;  // the other one is not done yet
   ASSERT_EQ(draft.create(directory + "TRFSET.DAT~", platform::Share::none),
             platform::FileError::none);

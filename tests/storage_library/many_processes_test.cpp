@@ -1,5 +1,6 @@
 // Several programs work with the same jobs at once: they make, fill, rename, copy and remove them,
 // and are killed at any moment. A ledger that they share says what each job must hold.
+#include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -264,6 +265,18 @@ const ChildProgram sharing("sharing", [](ChildContext& context) {
   int status = 0;
   EXPECT_EQ(::waitpid(helper, &status, 0), helper);
   EXPECT_EQ(status, 0);
+
+  // Nor does a helper that lives on keep anything from its parent.
+  const pid_t idle = ::fork();
+  if (idle == 0) {
+    ::pause();
+  }
+  EXPECT_EQ(addToMap(handle, 3), KV7_OK);
+  EXPECT_EQ(KV7_Close(handle), KV7_OK);
+  EXPECT_EQ(KV7_Open(project, handle, KV7_OPENMODE::Exclusive), KV7_OK);
+  EXPECT_EQ(addToMap(handle, 4), KV7_OK);
+  EXPECT_EQ(::kill(idle, SIGKILL), 0);
+  EXPECT_EQ(::waitpid(idle, nullptr, 0), idle);
   return 0;
 });
 

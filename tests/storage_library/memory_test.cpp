@@ -1,49 +1,12 @@
 // Memory that runs out: each allocation of a call fails once.
-#include <cstdlib>
 #include <cstring>
 #include <functional>
-#include <new>
 
 #include "storage_library/feature_support.h"
 
-/// The number of the allocation that is to fail, counted down; 0: none.
-long failAtAllocation = 0;
+#ifndef __SANITIZE_ADDRESS__  // which has its own operators
 
-#ifndef __SANITIZE_ADDRESS__  // which has its own
-
-namespace {
-
-[[gnu::noinline]] void* allocate(std::size_t size) {
-  const bool fails = failAtAllocation > 0 && --failAtAllocation == 0;
-  return fails ? nullptr : std::malloc(size == 0 ? 1 : size);
-}
-[[gnu::noinline]] void release(void* block) {
-  std::free(block);
-}
-
-}  // namespace
-
-void* operator new(std::size_t size) {
-  void* block = allocate(size);
-  if (!block) {
-    throw std::bad_alloc();
-  }
-  return block;
-}
-void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
-  return allocate(size);
-}
-void operator delete(void* block) noexcept {
-  release(block);
-}
-void operator delete(void* block, std::size_t) noexcept {
-  release(block);
-}
-void operator delete(void* block, const std::nothrow_t&) noexcept {
-  release(block);
-}
-
-#endif
+#include "support/failing_memory.h"
 
 namespace surveyjob::test {
 namespace {
@@ -54,11 +17,10 @@ protected:
   static int failEach(const std::function<short()>& work, const std::function<void(short)>& check) {
     int failures = 0;
     bool isDone = false;
-    for (long allocation = 1; !isDone; ++allocation) {
+    for (std::uint64_t allocation = 1; !isDone; ++allocation) {
       SCOPED_TRACE(allocation);
-      failAtAllocation = allocation;
-      const short status = work();
-      isDone = std::exchange(failAtAllocation, 0) != 0;
+      short status = KV7_OK;
+      isDone = !failingAt(allocation, [&] { status = work(); });
       EXPECT_TRUE(status == KV7_OK || status == KV7_NO_MEMORY) << status;
       failures += status == KV7_OK ? 0 : 1;
       check(status);
@@ -69,9 +31,6 @@ protected:
 
 // A part of a line that there was no memory to read is not a part that it does not have.
 TEST_F(MemoryRunsOut, LockedLinesStayWhole) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP();
-#endif
   addPoints();
   const std::string drawing = "A-B B(C)D D{EF}G G[Z]H H<>A";
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
@@ -88,10 +47,11 @@ TEST_F(MemoryRunsOut, LockedLinesStayWhole) {
     Geometry geometry;
     const int failures = failEach(
         [&] {
-          const long allocation = std::exchange(failAtAllocation, 0);
-          found = read(number);
-          geometry = nullptr;
-          failAtAllocation = allocation;
+          {
+            const EnoughMemory enough;
+            found = read(number);
+            geometry = nullptr;
+          }
           return found.GetGeometry(geometry);
         },
         [&](short status) {
@@ -108,9 +68,6 @@ TEST_F(MemoryRunsOut, LockedLinesStayWhole) {
 }
 
 TEST_F(MemoryRunsOut, AFailedChangeLeavesFeatureAndMap) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP();
-#endif
   const std::uint32_t number = addFeature("line", longLine(largeLine, 1).get());
   const KV7_FILTERRECTANGLE before = area(0, 1, 1, 1);
   ASSERT_EQ(onMap(job, before).size(), 1U);
@@ -140,9 +97,6 @@ TEST_F(MemoryRunsOut, AFailedChangeLeavesFeatureAndMap) {
 // What could not be searched for is not taken for missing: no duplicate is added, and nothing that
 // is in use is deleted.
 TEST_F(MemoryRunsOut, NothingCountsAsMissing) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP();
-#endif
   const std::uint32_t application = addApplication();
   add(KV7_FREECODE{0, application, 1});
   KV7_CODEGROUP group;
@@ -197,9 +151,8 @@ TEST_F(MemoryRunsOut, NothingCountsAsMissing) {
             found += status == KV7_OK ? 1 : 0;
           }
           if (state.search != 0) {
-            const long allocation = std::exchange(failAtAllocation, 0);
+            const EnoughMemory enough;
             EXPECT_EQ(KV7_FinalizeIteration(job, KV7_RECTYPE::Point, state), KV7_OK);
-            failAtAllocation = allocation;
           }
           return found == std::strlen(letters) ? short{KV7_OK} : status;
         },
@@ -210,3 +163,5 @@ TEST_F(MemoryRunsOut, NothingCountsAsMissing) {
 
 }  // namespace
 }  // namespace surveyjob::test
+
+#endif

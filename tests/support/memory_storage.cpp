@@ -203,7 +203,7 @@ public:
                     const ODM::DatabaseRegistryHandleC& database) override {
     all_.call(std::string(name) + ": openDatabase");
     if (data_) {
-      ODM::raise(20040);
+      ODM::raise(ODM::ERR_Database_Open);
     }
     MemoryDatabase& data = all_.database(name);
     const std::lock_guard lock(data.guard);
@@ -226,7 +226,7 @@ public:
   }
   ObjectId lookupRegisteredObject(const char* name) override {
     if (std::strcmp(name, "JOB") != 0) {
-      ODM::raise(20028);
+      ODM::raise(ODM::ERR_Invalid_Object_Name);
     }
     return ObjectId(handle_, 4, 1);
   }
@@ -279,7 +279,7 @@ public:
   void commitTransaction() override {
     call("commitTransaction");
     if (!inTransaction_) {
-      ODM::raise(20047);
+      ODM::raise(ODM::ERR_No_Transaction);
     }
     inTransaction_ = false;
   }
@@ -314,7 +314,7 @@ public:
   }
   MemoryDatabase& data() {
     if (!data_) {
-      ODM::raise(20039);
+      ODM::raise(ODM::ERR_Database_Closed);
     }
     return *data_;
   }
@@ -322,7 +322,7 @@ public:
     const MemoryDatabase::Objects& objects = data().objects[classId];
     const auto found = objects.find(uniqueId);
     if (found == objects.end()) {
-      ODM::raise(30002);
+      ODM::raise(ODM::ERR_Object_Not_Found);
     }
     ObjectPtr object(found->second->clone());
     Rebound rebound(handle_);

@@ -59,7 +59,7 @@ public:
   void recordCalls(bool flag) { records_ = flag; }
   /// The next call that begins so fails with the kind of error, once; 0 throws a
   /// std::runtime_error.
-  void failAt(std::string call, std::uint32_t kind = 30003);
+  void failAt(std::string call, std::uint32_t kind = ODM::ERR_Corrupt_Data);
   void forgetFailures() { failures_.clear(); }
 
   /// For filters that have no test of their own.

@@ -42,11 +42,11 @@ private:
   d_IteratorC<TechnicalPointC> points_;
 };
 
-// 20014 for a point without abstract point.
+// ERR_Null_Reference for a point without abstract point.
 const wchar_t* pointIdOf(const TechnicalPointC& point) {
   const AbstractPointC* const abstractPoint = point.getAbstractPoint().ptr();
   if (!abstractPoint) {
-    raise(20014);
+    raise(ERR_Null_Reference);
   }
   return abstractPoint->getPointId();
 }
@@ -172,7 +172,7 @@ CoordinateReferenceSystemC AverageManagerC::chooseTarget(
 d_RefC<TechnicalPointC> AverageManagerC::maintainAveragePoint(d_RefC<TechnicalPointC> point) {
   requiredObject(database_);
   if (!point.hasUniqueId()) {
-    raise(20013);
+    raise(ERR_Invalid_Reference);
   }
   requiredObject(list_);
   requiredObject(prototype_);

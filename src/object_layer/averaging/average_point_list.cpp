@@ -35,7 +35,7 @@ std::vector<AveragePointListEntryC*> entriesOf(AveragePointListI* list) {
 std::vector<AveragePointListEntryC*> requiredEntries(AveragePointListI* list) {
   std::vector<AveragePointListEntryC*> entries = entriesOf(list);
   if (entries.empty()) {
-    raise(20004);
+    raise(ERR_No_Input);
   }
   return entries;
 }

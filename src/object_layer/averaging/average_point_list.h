@@ -77,9 +77,9 @@ public:
   virtual std::uint32_t getSize() = 0;
 };
 
-/// All entries in their order; the cursor ends up past the end. 20003 for null.
+/// All entries in their order; the cursor ends up past the end. ERR_Null_Pointer for null.
 std::vector<AveragePointListEntryC*> entriesOf(AveragePointListI* list);
-/// The same for a list that is needed: 20004 when it is empty.
+/// The same for a list that is needed: ERR_No_Input when it is empty.
 std::vector<AveragePointListEntryC*> requiredEntries(AveragePointListI* list);
 
 class SimpleAveragePointListC : public AveragePointListI {

@@ -110,7 +110,7 @@ public:
   bool run(PositionC& result, AverageManagerTypes::CalcInfoT* info) {
     const Entries used = select(entries_, isUsed);
     if (used.empty()) {
-      raise(20004);
+      raise(ERR_No_Input);
     }
     if (entries_.size() == 1) {
       result = asAverage(*used.front());
@@ -169,7 +169,7 @@ private:
       }
     }
     if (system.systemKind == SystemKinds::cartesian) {
-      raise(20000);
+      raise(ERR_Logical_Error);
     }
   }
 
@@ -182,7 +182,7 @@ private:
                                         position.system.datumKind == mean_.system.datumKind)) &&
           (!hasHeight(position) || position.system.heightKind == mean_.system.heightKind);
       if (!fits) {
-        raise(20000);
+        raise(ERR_Logical_Error);
       }
     }
   }

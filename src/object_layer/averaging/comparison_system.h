@@ -11,8 +11,8 @@ public:
   /// The caller's converter knows the ellipsoid of the job; may be null.
   explicit ComparisonSystemC(CVT::ConverterC* jobConverter);
 
-  /// Puts the projection around the position. 20003 for a cartesian one without the job's
-  /// converter.
+  /// Puts the projection around the position. ERR_Null_Pointer for a cartesian one without the
+  /// job's converter.
   void centreOn(const PositionC& centre);
   /// False when the position can't be brought there; the result is then a default position.
   bool convert(const PositionC& position, PositionC& result);

@@ -263,7 +263,7 @@ CoordinateReferenceSystemC AverageManagerC::autoDetermineTargetCRS(
            (entry->internalState & Entry::outsideConstraints) == 0;
   });
   if (eligible.empty()) {
-    raise(20004);
+    raise(ERR_No_Input);
   }
   const System& first = eligible.front()->pointPosition.system;
   if (eligible.size() == 1) {

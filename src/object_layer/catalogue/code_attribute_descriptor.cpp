@@ -44,7 +44,7 @@ CodeAttributeDescriptorC::CodeAttributeDescriptorC(const ObjectIdC& id, const wc
     cursor_ = choiceList_.size();
   }
   if (checkConsistency() != CodeAttributeDescriptorTypes::CC_Consistent) {
-    raise(20025);
+    raise(ERR_Value_Does_Not_Fit_Type);
   }
   becomeStored(id);
 }
@@ -112,7 +112,7 @@ void CodeAttributeDescriptorC::append2ChoiceList(const VariantC& value) {
     return;
   }
   if (choiceList_.size() >= MAX_NUMBER_OF_CHOICE_LIST_ITEMS) {
-    raise(20031);
+    raise(ERR_Out_Of_Range);
   }
   mark_modified();
   const bool isAtEnd = cursor_ == choiceList_.size();
@@ -198,7 +198,7 @@ std::unique_ptr<GenericResultC> CodeAttributeDescriptorC::peekValueContainer() c
   put(defaultKey, default_);
   put(lastUsedKey, lastUsedValue_);
   if (choiceList_.size() > MAX_NUMBER_OF_CHOICE_LIST_ITEMS) {  // from a foreign file
-    raise(20031);
+    raise(ERR_Out_Of_Range);
   }
   for (std::size_t place = 0; place < choiceList_.size(); ++place) {
     put(itemKey(place).c_str(), choiceList_[place]);

@@ -26,7 +26,8 @@ public:
 
   CodeAttributeDescriptorC() = default;
   explicit CodeAttributeDescriptorC(const wchar_t* name);
-  /// From storage, with what peekValueContainer gave. 20025 for values that contradict each other.
+  /// From storage, with what peekValueContainer gave. ERR_Value_Does_Not_Fit_Type for values that
+  /// contradict each other.
   CodeAttributeDescriptorC(const ObjectIdC& id, const wchar_t* name, std::uint32_t status,
                            std::unique_ptr<GenericResultC> values,
                            const d_RefC<CodeDescriptorC>& codeDescriptor);
@@ -56,7 +57,7 @@ public:
   void setLastUsedValue(const VariantC& value) { setValue(lastUsedValue_, value); }
 
   void clearChoiceList();
-  /// A value without type changes nothing. 20031 for more than 100 values.
+  /// A value without type changes nothing. ERR_Out_Of_Range for more than 100 values.
   void append2ChoiceList(const VariantC& value);
   /// False at the end of the list.
   bool getFirstChoiceListItem(VariantC& value);
@@ -66,7 +67,7 @@ public:
   /// All values in the form in which they are stored; null without any.
   std::unique_ptr<GenericResultC> peekValueContainer() const;
   /// A new instance, with the default value if that is used: in the descriptor's database, or a
-  /// transient one, which the caller owns. 20039 when the database is gone.
+  /// transient one, which the caller owns. ERR_Database_Closed when the database is gone.
   CodeAttributeInstanceC* createAttributeInstance(bool transientOnly) const;
 
   void listParts(PartsC& parts) override;

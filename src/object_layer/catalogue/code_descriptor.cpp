@@ -82,7 +82,7 @@ void CodeDescriptorC::setShortCut(std::uint32_t shortCut) {
 void CodeDescriptorC::setWcharShortCut(const wchar_t* text) {
   std::wstring narrow = !text ? L"" : text;
   if (narrow.size() > MAX_ALPHA_SHORTCUT) {
-    raise(20027);
+    raise(ERR_Text_Too_Long);
   }
   std::replace_if(
       narrow.begin(), narrow.end(), [](wchar_t c) { return c >= 255; }, L' ');

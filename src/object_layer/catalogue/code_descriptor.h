@@ -60,7 +60,7 @@ public:
 
   const CodeAttributeDescriptorSetC& getCodeAttributeDescriptorSet() const;
   /// A new instance of this code: in the descriptor's database, or a transient one, which the
-  /// caller owns. 20039 when the database is gone.
+  /// caller owns. ERR_Database_Closed when the database is gone.
   CodeInstanceC* createCodeInstance(bool transientOnly) const;
 
   void listParts(PartsC& parts) override;

@@ -15,7 +15,7 @@ public:
   static constexpr std::uint32_t MAX_POINT_ID_SIZE = 16;
 
   TransformationControlPointC() = default;
-  /// 20027 for a point id of more than 16 characters.
+  /// ERR_Text_Too_Long for a point id of more than 16 characters.
   TransformationControlPointC(const wchar_t* pointId, CoordinateClassEnumT coordinateClass,
                               const CoordinateReferenceSystemC& system,
                               const CoordinatePointC& point, const CoordinateQualityC& quality);

@@ -7,7 +7,7 @@
 namespace ODM {
 
 /// A new object in the database of another one, or a transient one, which the caller owns, when
-/// that has none. 20039 when the database is gone.
+/// that has none. ERR_Database_Closed when the database is gone.
 template <class T>
 T* createBeside(const d_ObjectC& object, bool transientOnly) {
   const DatabaseRegistryHandleC& database = object.getObjectId().getDatabase();
@@ -15,7 +15,7 @@ T* createBeside(const d_ObjectC& object, bool transientOnly) {
     return new T;
   }
   if (!database.getDatabase()) {
-    raise(20039);
+    raise(ERR_Database_Closed);
   }
   return createObject<T>(database.getDatabase());
 }

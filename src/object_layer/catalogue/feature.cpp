@@ -3,7 +3,6 @@
 #include "object_layer/catalogue/code_instance.h"
 #include "object_layer/catalogue/feature_relation.h"
 #include "object_layer/core/raise.h"
-#include "object_layer/core/transaction.h"
 
 namespace ODM {
 
@@ -39,7 +38,7 @@ void FeatureC::setGeometry(const GeometryPtrC& geometry) {
 void FeatureC::setGenericResult(GenericResultC* result) {
   if (result && result != genericResult_.peek() && result->getCapacity() > resultCapacity) {
     mark_modified();
-    raise(20020);
+    raise(ERR_Result_Full);
   }
   genericResult_.set(result);
 }
@@ -60,13 +59,8 @@ void FeatureC::listParts(PartsC& parts) {
   parts.add(creatorApplication_, genericResult_);
 }
 
-// Whoever has got the geometry may have changed it before he told the feature: only the storage
-// still knows what it was.
 void FeatureC::completeImage(d_ObjectC& image) const {
-  const auto stored = d_TransactionC::currentActive().readObject(getObjectId());
-  if (stored) {
-    static_cast<FeatureC&>(image).geometry_ = static_cast<const FeatureC&>(*stored).geometry_;
-  }
+  takeStored(image, &FeatureC::geometry_);
 }
 
 bool FeatureC::refreshReferenceIds() {

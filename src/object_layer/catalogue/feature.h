@@ -65,7 +65,7 @@ public:
     return genericResult_.get(resultType);
   }
   GenericResultC* peekGenericResult() const { return genericResult_.peek(); }
-  /// 20020 for a result with a larger capacity; the feature is marked all the same.
+  /// ERR_Result_Full for a result with a larger capacity; the feature is marked all the same.
   void setGenericResult(GenericResultC* result);
 
   const CodeInstanceSetC& getCodeInstanceSet() const;

@@ -17,7 +17,7 @@ FeatureRectangleFilterC::CheckResultT FeatureRectangleFilterC::checkConsistency(
 FeatureDistanceSortFilterC::FeatureDistanceSortFilterC(const CoordinateReferenceSystemC& system,
                                                        const CoordinatePointC& referencePoint)
     : system_(system), referencePoint_(referencePoint) {
-  raise(20001);
+  raise(ERR_Not_Implemented);
 }
 
 bool FeatureApplicationFilterC::meets_condition(const FeatureC* feature) const {

@@ -104,7 +104,7 @@ private:
 class FeatureDistanceSortFilterC
     : public KindOfFilterC<FeatureDistanceSortFilterC, FeatureC, 1207> {
 public:
-  /// 20001: features are not sorted by their distance yet.
+  /// ERR_Not_Implemented: features are not sorted by their distance yet.
   FeatureDistanceSortFilterC(const CoordinateReferenceSystemC& system,
                              const CoordinatePointC& referencePoint);
   bool allowsSpatialSort() const override { return true; }

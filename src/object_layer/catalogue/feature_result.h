@@ -57,7 +57,7 @@ private:
 class FeatureResRolenameFilterC
     : public KindOfFilterC<FeatureResRolenameFilterC, FeatureResultC, 1401> {
 public:
-  /// 20027 for more than 16 characters.
+  /// ERR_Text_Too_Long for more than 16 characters.
   explicit FeatureResRolenameFilterC(const char* name) { setRoleName(name); }
 
   const char* getRolename() const { return name_.c_str(); }

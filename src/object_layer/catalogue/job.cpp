@@ -17,7 +17,7 @@ JobC::~JobC() = default;
 
 void JobC::setName(const wchar_t* name) {
   if (!name || *name == L'\0') {
-    raise(20028);
+    raise(ERR_Invalid_Object_Name);
   }
   setText(header_.name, name);
 }
@@ -28,7 +28,7 @@ std::uint32_t JobC::getSize() const {
   }
   d_DatabaseC* const database = getObjectId().getDatabase().getDatabase();
   if (!database) {
-    raise(20039);
+    raise(ERR_Database_Closed);
   }
   return database->getSize();
 }

@@ -68,7 +68,7 @@ public:
   ~JobC() override;
 
   const wchar_t* getName() const { return header_.name.wcstr(); }
-  void setName(const wchar_t* name);  // 20028 for an empty one
+  void setName(const wchar_t* name);  // ERR_Invalid_Object_Name for an empty one
   const wchar_t* getCreator() const { return header_.creator.wcstr(); }
   void setCreator(const wchar_t* creator) { setText(header_.creator, creator); }
   const wchar_t* getFieldParty() const { return header_.fieldParty.wcstr(); }
@@ -143,17 +143,19 @@ public:
   bool getVersionFailureFlag() const { return header_.versionFailure; }
   bool getSemanticFailureFlag() const { return header_.semanticFailure; }
 
-  /// The size of the job's database in bytes; 0 for a transient job, 20039 when the database is
-  /// gone.
+  /// The size of the job's database in bytes; 0 for a transient job, ERR_Database_Closed when the
+  /// database is gone.
   std::uint32_t getSize() const;
 
   // ---- Copies from one open job into another (object_layer/import)
 
   /// One run: prepare, any of the imports in any order, finish, with one memento. Each import runs
-  /// transactions of its own (20048 when the task has one) and gives the number of new objects in
-  /// the destination. After an error the next call with the same memento brings what is missing.
+  /// transactions of its own (ERR_Transaction_Active when the task has one) and gives the number of
+  /// new objects in the destination. After an error the next call with the same memento brings what
+  /// is missing.
   static void prepareImport(JobImportMementoC& memento);
-  /// Null stands for no filter. 20003 without a database; 20001 for the codes of points.
+  /// Null stands for no filter. ERR_Null_Pointer without a database; ERR_Not_Implemented for the
+  /// codes of points.
   static std::uint32_t importApplications(d_DatabaseC* source, d_DatabaseC* destination,
                                           JobImportMementoC& memento,
                                           const FilterC<ApplicationC>* filter, bool importCodes);

@@ -53,16 +53,16 @@ API::BaseC* JobFileEnumeratorC::GetApiBase() const {
 
 bool JobFileEnumeratorC::first(FileInfoC& info, const char* databaseName, std::uint8_t queryFlags) {
   if (!databaseName) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   // When the connection has ended, only the database knows.
   ConnectionC* const connection = database_.getConnection();
   if (!connection || !connection->getStorage()) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   std::string name = databaseName;  // it may be that of the list before
   if (connection->isDatabaseOpen(name.c_str())) {
-    raise(30016);
+    raise(ERR_Database_Locked);
   }
   name_ = std::move(name);
   queryFlags_ = queryFlags;
@@ -75,7 +75,7 @@ bool JobFileEnumeratorC::first(FileInfoC& info, const char* databaseName, std::u
 
 bool JobFileEnumeratorC::next(FileInfoC& info) {
   if (!isActive_) {
-    raise(20011);
+    raise(ERR_Iterator_Not_Started);
   }
   return advance(info);
 }
@@ -107,7 +107,7 @@ std::vector<std::string> JobFileEnumeratorC::readGroup(std::uint8_t group) {
 std::vector<std::string> JobFileEnumeratorC::readStorage(std::uint8_t group) {
   const ConnectionC* const connection = database_.getConnection();
   if (!connection || !connection->getStorage()) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   StorageI& storage = *connection->getStorage();
   const auto query = group == others ? &StorageI::queryFileOfKind8 : &StorageI::queryDatabaseFile;

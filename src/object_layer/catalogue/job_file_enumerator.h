@@ -18,12 +18,12 @@ public:
 
   API::BaseC* GetApiBase() const override;
 
-  /// The connection serves the enumerator alone: 20034 when a database uses it.
+  /// The connection serves the enumerator alone: ERR_Connection_In_Use when a database uses it.
   void useConnection(ConnectionC* connection) { database_.useConnection(connection); }
-  /// The first file of the groups whose bits are set; false when there is none. 20003 without name
-  /// or connection, 30016 for a job that is open.
+  /// The first file of the groups whose bits are set; false when there is none. ERR_Null_Pointer
+  /// without name or connection, ERR_Database_Locked for a job that is open.
   bool first(FileInfoC& info, const char* databaseName, std::uint8_t queryFlags);
-  /// 20011 before a first one was found, and after the end.
+  /// ERR_Iterator_Not_Started before a first one was found, and after the end.
   bool next(FileInfoC& info);
   /// Those of the last list; 1 before.
   std::uint8_t getQueryFlags() const { return queryFlags_; }

@@ -4,10 +4,7 @@ namespace ODM {
 
 ProjectionC::ProjectionC(const wchar_t* name, double modificationTime, std::uint32_t status,
                          const ProjectionParamC* parameters)
-    : name_(checkedText<MAX_NAME_LENGTH>(name)),
-      modificationTime_(modificationTime),
-      status_(status),
-      parameters_(parameters) {}
+    : WithParametersC(name, modificationTime, status, parameters) {}
 
 ProjectionC::ProjectionC(const ObjectIdC& id, const wchar_t* name, double modificationTime,
                          std::uint32_t status, const ProjectionParamC* parameters)
@@ -16,14 +13,5 @@ ProjectionC::ProjectionC(const ObjectIdC& id, const wchar_t* name, double modifi
 }
 
 ProjectionC::~ProjectionC() = default;
-
-void ProjectionC::setProjectionParameters(const ProjectionParamC* parameters) {
-  mark_modified();
-  parameters_.set(parameters);
-}
-
-bool PrjStatusFilterC::meets_condition(const ProjectionC* projection) const {
-  return hasAll(requiredObject(projection).getStatus());
-}
 
 }  // namespace ODM

@@ -4,7 +4,6 @@
 #include <surveyjob/converter.h>
 
 #include "object_layer/catalogue/owned_parameters.h"
-#include "object_layer/core/persistent.h"
 
 namespace ODM {
 
@@ -48,12 +47,9 @@ class DoubleStereographicPrjParamC
 class TransverseMercatorXXPrjParamC
     : public ProjectionParamOfC<TransverseMercatorXXPrjParamC, CVT::TransverseMercatorXXPrjT> {};
 
-class ProjectionC : public PersistentC<ProjectionC> {
+class ProjectionC : public WithParametersC<ProjectionC, ProjectionParamC, UndefinedPrjParamC> {
 public:
-  static constexpr std::uint32_t MAX_NAME_LENGTH = 32;
-
   ProjectionC() = default;
-  /// Parameters are always copied; null makes an undefined projection.
   ProjectionC(const wchar_t* name, double modificationTime, std::uint32_t status,
               const ProjectionParamC* parameters);
   /// From storage.
@@ -63,31 +59,15 @@ public:
   ProjectionC& operator=(const ProjectionC&) = default;
   ~ProjectionC() override;
 
-  const wchar_t* getName() const { return name_.wcstr(); }
-  void setName(const wchar_t* name) { setText(name_, name); }
-  double getModificationTime() const { return modificationTime_; }
-  void setModificationTime(double time) { set(modificationTime_, time); }
-  std::uint32_t getStatus() const { return status_; }
-  void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
-  ProjectionKindT getProjectionKind() const { return parameters_.get()->getKind(); }
+  ProjectionKindT getProjectionKind() const { return getParameters()->getKind(); }
   /// The projection's own.
-  ProjectionParamC* getProjectionParameters() const { return parameters_.get(); }
-  void setProjectionParameters(const ProjectionParamC* parameters);
-
-private:
-  WStringC<MAX_NAME_LENGTH> name_;
-  double modificationTime_ = 0;
-  std::uint32_t status_ = 0;
-  OwnedParametersC<ProjectionParamC, UndefinedPrjParamC> parameters_;
+  ProjectionParamC* getProjectionParameters() const { return getParameters(); }
+  void setProjectionParameters(const ProjectionParamC* p) { setParameters(p); }
 };
 
-class PrjStatusFilterC : public MaskFilterC<PrjStatusFilterC, ProjectionC, 601> {
+class PrjStatusFilterC : public StatusFilterC<PrjStatusFilterC, ProjectionC, 601> {
 public:
-  explicit PrjStatusFilterC(std::uint32_t positiveMask = 0, std::uint32_t negativeMask = 0)
-      : MaskFilterC(positiveMask, negativeMask) {}
-
-  using MaskFilterC::meets_condition;
-  bool meets_condition(const ProjectionC* projection) const override;
+  using StatusFilterC::StatusFilterC;
 };
 
 }  // namespace ODM

@@ -9,19 +9,13 @@ namespace ODM {
 
 TransformationC::TransformationC(const wchar_t* name, double modificationTime, std::uint32_t status,
                                  const TransformationParamC* parameters)
-    : name_(checkedText<MAX_NAME_LENGTH>(name)),
-      modificationTime_(modificationTime),
-      status_(status),
-      parameters_(parameters) {
+    : WithParametersC(name, modificationTime, status, parameters) {
   checkParameters(parameters);
 }
 
 TransformationC::TransformationC(const ObjectIdC& id, const wchar_t* name, double modificationTime,
                                  std::uint32_t status, const TransformationParamC* parameters)
-    : name_(checkedText<MAX_NAME_LENGTH>(name)),
-      modificationTime_(modificationTime),
-      status_(status),
-      parameters_(parameters) {
+    : WithParametersC(name, modificationTime, status, parameters) {
   becomeStored(id);
 }
 
@@ -35,14 +29,13 @@ void TransformationC::checkParameters(const TransformationParamC* parameters) co
   checkDatabase(hybrid->height);
   checkDatabase(hybrid->location);
   if (!hybrid->location.getObjectId().sameDatabaseOrUnset(hybrid->height.getObjectId())) {
-    raise(20015);
+    raise(ERR_Foreign_Reference);
   }
 }
 
 void TransformationC::setTransformationParameters(const TransformationParamC* parameters) {
   checkParameters(parameters);
-  mark_modified();
-  parameters_.set(parameters);
+  setParameters(parameters);
 }
 
 const ControlPointPairSetC& TransformationC::getControlPointPairSet() const {
@@ -50,13 +43,9 @@ const ControlPointPairSetC& TransformationC::getControlPointPairSet() const {
 }
 
 void TransformationC::listParts(PartsC& parts) {
-  if (auto* const hybrid = dynamic_cast<Hybrid3dTrfParamC*>(parameters_.get())) {
+  if (auto* const hybrid = dynamic_cast<Hybrid3dTrfParamC*>(getParameters())) {
     parts.add(hybrid->location, hybrid->height);
   }
-}
-
-bool TrfStatusFilterC::meets_condition(const TransformationC* transformation) const {
-  return hasAll(requiredObject(transformation).getStatus());
 }
 
 bool TrfKindFilterC::meets_condition(const TransformationC* transformation) const {

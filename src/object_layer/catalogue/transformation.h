@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "object_layer/catalogue/owned_parameters.h"
-#include "object_layer/core/persistent.h"
 
 namespace ODM {
 
@@ -57,13 +56,12 @@ public:
   AffineCol3dTrfParamC() { values.HeightKind = 2; }
 };
 
-class TransformationC : public PersistentC<TransformationC> {
+class TransformationC
+    : public WithParametersC<TransformationC, TransformationParamC, UndefinedTrfParamC> {
 public:
-  static constexpr std::uint32_t MAX_NAME_LENGTH = 32;
-
   TransformationC() = default;
-  /// Parameters are always copied; null makes an undefined transformation. 20015 when the two parts
-  /// of a hybrid transformation are in different databases.
+  /// ERR_Foreign_Reference when the two parts of a hybrid transformation are in different
+  /// databases.
   TransformationC(const wchar_t* name, double modificationTime, std::uint32_t status,
                   const TransformationParamC* parameters);
   /// From storage.
@@ -73,16 +71,10 @@ public:
   TransformationC& operator=(const TransformationC&) = default;
   ~TransformationC() override;
 
-  const wchar_t* getName() const { return name_.wcstr(); }
-  void setName(const wchar_t* name) { setText(name_, name); }
-  double getModificationTime() const { return modificationTime_; }
-  void setModificationTime(double time) { set(modificationTime_, time); }
-  std::uint32_t getStatus() const { return status_; }
-  void modifyStatus(std::uint32_t set, std::uint32_t clear) { modifyFlags(status_, set, clear); }
-  TransformationKindT getTransformationKind() const { return parameters_.get()->getKind(); }
+  TransformationKindT getTransformationKind() const { return getParameters()->getKind(); }
   /// The transformation's own.
-  TransformationParamC* getTransformationParameters() const { return parameters_.get(); }
-  /// 20015 for a hybrid transformation with a part in another database.
+  TransformationParamC* getTransformationParameters() const { return getParameters(); }
+  /// ERR_Foreign_Reference for a hybrid transformation with a part in another database.
   void setTransformationParameters(const TransformationParamC* parameters);
   const ControlPointPairSetC& getControlPointPairSet() const;
 
@@ -91,20 +83,12 @@ public:
 private:
   void checkParameters(const TransformationParamC* parameters) const;
 
-  WStringC<MAX_NAME_LENGTH> name_;
-  double modificationTime_ = 0;
-  std::uint32_t status_ = 0;
-  OwnedParametersC<TransformationParamC, UndefinedTrfParamC> parameters_;
   OwnSetC<ControlPointPairSetC> controlPointPairs_;
 };
 
-class TrfStatusFilterC : public MaskFilterC<TrfStatusFilterC, TransformationC, 501> {
+class TrfStatusFilterC : public StatusFilterC<TrfStatusFilterC, TransformationC, 501> {
 public:
-  explicit TrfStatusFilterC(std::uint32_t positiveMask = 0, std::uint32_t negativeMask = 0)
-      : MaskFilterC(positiveMask, negativeMask) {}
-
-  using MaskFilterC::meets_condition;
-  bool meets_condition(const TransformationC* transformation) const override;
+  using StatusFilterC::StatusFilterC;
 };
 
 class TrfKindFilterC : public KindOfFilterC<TrfKindFilterC, TransformationC, 502> {

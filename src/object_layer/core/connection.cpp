@@ -10,8 +10,6 @@
 
 namespace ODM {
 
-const char* defaultStorageFactoryName = "Varok_Mosda4";
-
 namespace {
 
 std::atomic<void (*)()> storageStarter{nullptr};
@@ -95,14 +93,14 @@ API::BaseC* ConnectionC::GetApiBase() const {
 
 StorageI& ConnectionC::storage() const {
   if (!storage_) {
-    raise(20038);
+    raise(ERR_Not_Connected);
   }
   return *storage_;
 }
 
 StorageI& ConnectionC::connected() const {
   if (!isConnected()) {
-    raise(20038);
+    raise(ERR_Not_Connected);
   }
   return *storage_;
 }
@@ -116,14 +114,14 @@ bool ConnectionC::selectStorageType(const char* factoryName) {
 
 void ConnectionC::connect(const char* address) {
   if (!factory_) {
-    raise(20032);
+    raise(ERR_Storage_Not_Initialised);
   }
   if (storage_) {
-    raise(20035);
+    raise(ERR_Already_Connected);
   }
   std::unique_ptr<StorageI> storage(factory_->createStorage());
   if (!storage) {
-    raise(20032);
+    raise(ERR_Storage_Not_Initialised);
   }
   storage->connect(address);
   storage_ = std::move(storage);
@@ -150,7 +148,7 @@ void ConnectionC::getStorageVersion(std::uint32_t& version) {
 
 void ConnectionC::produceUniqueDatabaseName(char* buffer) {
   if (!buffer) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   connected().produceUniqueDatabaseName(buffer);
 }
@@ -158,7 +156,7 @@ void ConnectionC::produceUniqueDatabaseName(char* buffer) {
 void ConnectionC::copyCodelist(const char* targetDatabase, const char* targetDirectory,
                                const char* sourceDatabase, const char* sourceDirectory) {
   if (!targetDatabase || !sourceDatabase) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   connected().copyCodelist(targetDatabase, targetDirectory, sourceDatabase, sourceDirectory);
 }
@@ -202,7 +200,7 @@ bool ConnectionC::isEmpty(const char* name) {
   temporary.connect(getAddress());
   StorageI& storage = temporary.connected();
   if (storage.isDatabaseOpen(name)) {
-    raise(30016);
+    raise(ERR_Database_Locked);
   }
   FileInfoC file;
   return !storage.queryDatabaseFile(name, file, false) ||

@@ -16,7 +16,7 @@ namespace ODM {
 class d_DatabaseC;
 
 /// The name of the storage that connections use unless they are told another one.
-extern const char* defaultStorageFactoryName;
+inline constexpr const char* defaultStorageFactoryName = "Varok_Mosda4";
 
 /// OOMosdaC::init calls it: the storage behind the default name registers its factory there.
 void setStorageStarter(void (*starter)());
@@ -39,7 +39,8 @@ private:
   std::map<std::string, AbstractStorageFactoryI*> factories_;
 };
 
-/// Owns the storage and lends it to one database. Operations that need it raise 20038 without one.
+/// Owns the storage and lends it to one database. Operations that need it raise ERR_Not_Connected
+/// without one.
 class ConnectionC : public API::ImplObjectC {
 public:
   ConnectionC() = default;
@@ -83,8 +84,8 @@ public:
   void releaseDatabase() { database_ = nullptr; }
 
 private:
-  StorageI& storage() const;    // 20038 when there is none
-  StorageI& connected() const;  // 20038 when it is not connected either
+  StorageI& storage() const;    // ERR_Not_Connected when there is none
+  StorageI& connected() const;  // ERR_Not_Connected when it is not connected either
 
   d_DatabaseC* database_ = nullptr;
   std::unique_ptr<StorageI> storage_;

@@ -1,7 +1,5 @@
 #include "object_layer/core/database.h"
 
-#include <surveyjob/database.h>
-
 #include <algorithm>
 
 #include "object_layer/core/connection.h"
@@ -71,10 +69,10 @@ void d_DatabaseC::getOOLayerVersion(std::uint32_t& version) {
 
 void d_DatabaseC::useConnection(ConnectionC* connection) {
   if (!connection) {
-    raise(20033);
+    raise(ERR_Invalid_Connection);
   }
   if (connection->isAlreadyUsedByDatabase()) {
-    raise(20034);
+    raise(ERR_Connection_In_Use);
   }
   dropStorage();  // it is the former connection's, and goes with it
   if (connection_) {
@@ -87,7 +85,7 @@ void d_DatabaseC::useConnection(ConnectionC* connection) {
 void d_DatabaseC::open(const char* name, AccessStatusEnumT access) {
   StorageI* const storage = connection_ ? connection_->getStorage() : nullptr;
   if (!storage) {
-    raise(20038);
+    raise(ERR_Not_Connected);
   }
   other_.release();
   storage_ = storage;
@@ -135,7 +133,7 @@ StorageI* d_DatabaseC::getStorage() const {
 StorageI& d_DatabaseC::openStorage() const {
   StorageI* const storage = getStorage();
   if (!storage) {
-    raise(20038);
+    raise(ERR_Not_Connected);
   }
   return *storage;
 }
@@ -174,7 +172,7 @@ GPSMeasDataContainerC* d_DatabaseC::createGPSMeasDataContainer(
 }
 
 void d_DatabaseC::set_object_name(const d_Ref_AnyC&, const char*) {
-  raise(20001);
+  raise(ERR_Not_Implemented);
 }
 
 const char* d_DatabaseC::getDBName() const {
@@ -246,23 +244,6 @@ void d_DatabaseC::notifyDestroyed() noexcept {
       ++i;
     }
   }
-}
-
-// ---- The library
-
-void OOMosdaC::init() {
-  startStorage();
-}
-
-void OOMosdaC::cleanUp() {
-  DatabaseRegistryC::cleanUp();
-  TaskContextC::cleanUp();
-  StorageFactoryRegistryC::cleanUp();
-  deleteMutexes();
-}
-
-std::uint32_t OOMosdaC::getVersion() {
-  return libraryVersion;
 }
 
 }  // namespace ODM

@@ -45,11 +45,11 @@ public:
 
   static void getOOLayerVersion(std::uint32_t& version);
 
-  /// Closes the database first. 20033 for null, 20034 for a connection that serves a database
-  /// already.
+  /// Closes the database first. ERR_Invalid_Connection for null, ERR_Connection_In_Use for a
+  /// connection that serves a database already.
   void useConnection(ConnectionC* connection);
   void open(const char* name, AccessStatusEnumT access);
-  /// These raise 20038 when the database is not open.
+  /// These raise ERR_Not_Connected when the database is not open.
   void close();
   void flushOutWriteBuffersToFiles();
   std::uint32_t getSize() const;
@@ -60,7 +60,8 @@ public:
   /// The caller owns it. The data may be null.
   GPSMeasDataContainerC* createGPSMeasDataContainer(const SDI::GPSMeasDataImplC* data) const;
 
-  [[noreturn]] void set_object_name(const d_Ref_AnyC& reference, const char* name);  // 20001
+  /// ERR_Not_Implemented
+  [[noreturn]] void set_object_name(const d_Ref_AnyC& reference, const char* name);
 
   const std::string& getName() const { return name_; }
   const char* getDBName() const;              // null when it is not open

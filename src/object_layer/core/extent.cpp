@@ -19,18 +19,18 @@ void OpeningC::check() const {
     return;
   }
   if (!database_.isOpen() || database_.getEntry()->getOpenings() != number_) {
-    raise(20039);
+    raise(ERR_Database_Closed);
   }
 }
 
 void IteratorImplForEmptySetC::advance() {
-  raise(30001);
+  raise(ERR_No_Data);
 }
 void IteratorImplForEmptySetC::stepBack() {
-  raise(30001);
+  raise(ERR_No_Data);
 }
 void IteratorImplForEmptySetC::getElement(d_Ref_AnyC&) const {
-  raise(30001);
+  raise(ERR_No_Data);
 }
 
 d_Iterator_Ref_BaseC::d_Iterator_Ref_BaseC(const d_Iterator_Ref_BaseC& other)
@@ -54,21 +54,21 @@ void d_Iterator_Ref_BaseC::setIteratorImpl(IteratorImplI* iterator, OpeningC ope
 
 void d_Iterator_Ref_BaseC::checkCopySource(const d_Iterator_Ref_BaseC& source) {
   if (!source.iterator_) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   source.opening_.check();
 }
 
 void d_Iterator_Ref_BaseC::checkImpl() const {
   if (!iterator_) {
-    raise(20009);
+    raise(ERR_Invalid_Iterator);
   }
   opening_.check();
 }
 
 void d_Iterator_Ref_BaseC::checkNotExhausted() const {
   if (!not_done()) {
-    raise(20010);
+    raise(ERR_Iterator_Exhausted);
   }
 }
 
@@ -106,23 +106,23 @@ void d_Iterator_Ref_BaseC::currentElement(d_Ref_AnyC& reference) const {
 d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEnumT classId)
     : flag_(flag), classId_(classId) {
   if (!database) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   const ObjectLayerLock lock(getTransactionMutex());
   StorageI* storage = database->getStorage();
   if (!storage) {
-    raise(20038);
+    raise(ERR_Not_Connected);
   }
   opening_ = OpeningC(database->getRegistryHandle());
   const auto giveBack = [storage](ClassMapperI* mapper) { storage->releaseClassMapper(mapper); };
   const std::unique_ptr<ClassMapperI, decltype(giveBack)> mapper(storage->getClassMapper(classId),
                                                                  giveBack);
   if (!mapper) {
-    raise(10003);
+    raise(ERR_Unknown_Class);
   }
   extent_.reset(mapper->createExtentImpl());
   if (!extent_) {
-    raise(20008);
+    raise(ERR_Invalid_Extent);
   }
 }
 
@@ -145,7 +145,7 @@ d_Extent_BaseC& d_Extent_BaseC::operator=(const d_Extent_BaseC& other) {
 
 ExtentImplI& d_Extent_BaseC::storageExtent() const {
   if (!extent_) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   opening_.check();
   return *extent_;
@@ -201,7 +201,7 @@ bool d_Extent_BaseC::findAny(d_Iterator_Ref_BaseC& iterator, const d_ObjectC& ke
                              const AnySortCriterionC* second) const {
   const ObjectLayerLock lock(getTransactionMutex());
   if (!first) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   iterator.checkImpl();
   ExtentImplI& extent = storageExtent();

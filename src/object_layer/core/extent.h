@@ -22,7 +22,7 @@ public:
   OpeningC() = default;  // no database: never ends
   explicit OpeningC(DatabaseRegistryHandleC database);
 
-  void check() const;  // 20039 after the end
+  void check() const;  // ERR_Database_Closed after the end
   const DatabaseRegistryHandleC& getDatabase() const { return database_; }
 
 private:
@@ -36,16 +36,17 @@ public:
   IteratorImplI* clone() const override { return new IteratorImplForEmptySetC; }
   void reset(bool) override {}
   bool notDone() const override { return false; }
-  void advance() override;  // 30001, and so below
+  void advance() override;  // ERR_No_Data, and so below
   void stepBack() override;
   void getElement(d_Ref_AnyC& reference) const override;
 };
 
-/// 20009 without a storage iterator, which only a query gives; 20010 for a step from no element.
+/// ERR_Invalid_Iterator without a storage iterator, which only a query gives;
+/// ERR_Iterator_Exhausted for a step from no element.
 class d_Iterator_Ref_BaseC : public API::ImplObjectC {
 public:
   d_Iterator_Ref_BaseC() = default;
-  /// 20003 for a source without storage iterator.
+  /// ERR_Null_Pointer for a source without storage iterator.
   d_Iterator_Ref_BaseC(const d_Iterator_Ref_BaseC& other);
   virtual d_Iterator_Ref_BaseC& operator=(const d_Iterator_Ref_BaseC& other);
 
@@ -97,8 +98,9 @@ public:
 /// null.
 class d_Extent_BaseC : public API::ImplObjectC {
 public:
-  /// 20003 without database, 20038 when it is not open, 10003 and 20008 for a class that the
-  /// storage does not know, or has no extent for. The flag means nothing.
+  /// ERR_Null_Pointer without database, ERR_Not_Connected when it is not open, ERR_Unknown_Class
+  /// and ERR_Invalid_Extent for a class that the storage does not know, or has no extent for. The
+  /// flag means nothing.
   d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEnumT classId);
   d_Extent_BaseC(const d_Extent_BaseC& other);
   d_Extent_BaseC& operator=(const d_Extent_BaseC& other);

@@ -8,10 +8,10 @@ namespace ODM {
 
 void AnyFilterC::checkObjectClass(const d_ObjectC* object, DomainClassIDEnumT classId) {
   if (!object) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   if (!object->getObjectId().hasClassId(classId)) {
-    raise(20005);
+    raise(ERR_Wrong_Type);
   }
 }
 
@@ -52,7 +52,7 @@ void AnyFilterListC::take(const AnyFilterListC& other) {
 
 void AnyFilterListC::appendFilter(AnyFilterC* filter) {
   if (!filter) {
-    raise(20014);
+    raise(ERR_Null_Reference);
   }
   if (!owns_) {
     filters_.push_back(filter);
@@ -60,7 +60,7 @@ void AnyFilterListC::appendFilter(AnyFilterC* filter) {
   }
   std::unique_ptr<AnyFilterC> copy(filter->clone());
   if (!copy) {
-    raise(20014);  // an untyped list
+    raise(ERR_Null_Reference);  // an untyped list
   }
   filters_.push_back(copy.get());
   copy.release();
@@ -80,7 +80,7 @@ AnyFilterC* AnyFilterListC::getNextFilter() {
 
 bool AnyFilterListC::meets_condition(const d_ObjectC* object) const {
   if (!object) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   return std::all_of(filters_.begin(), filters_.end(),
                      [&](const AnyFilterC* filter) { return filter->meets_condition(object); });
@@ -88,7 +88,7 @@ bool AnyFilterListC::meets_condition(const d_ObjectC* object) const {
 
 void appendTyped(AnyFilterListC& list, AnyFilterC* filter, FilterTypeEnumT base) {
   if (!filter) {
-    raise(20014);
+    raise(ERR_Null_Reference);
   }
   if (filter->getFilterType() == base && filter->isFilterList()) {
     for (AnyFilterC* each : *filter->getFilters()) {
@@ -98,7 +98,7 @@ void appendTyped(AnyFilterListC& list, AnyFilterC* filter, FilterTypeEnumT base)
   }
   for (const AnyFilterC* present : *list.getFilters()) {
     if (present->getFilterType() == filter->getFilterType()) {
-      raise(20023);
+      raise(ERR_Filters_Clash);
     }
   }
   list.appendFilter(filter);

@@ -16,7 +16,7 @@ class AnyFilterC : public API::ImplObjectC {
 public:
   using Filters = std::vector<AnyFilterC*>;
 
-  /// Null raises 20003, an object of another class than the filter's 20005.
+  /// Null raises ERR_Null_Pointer, an object of another class than the filter's ERR_Wrong_Type.
   virtual bool meets_condition(const d_ObjectC* object) const = 0;
   /// A new copy, which the caller owns; null for an untyped list.
   virtual AnyFilterC* clone() const = 0;
@@ -53,7 +53,7 @@ public:
   const Filters* getFilters() const override { return &filters_; }
 
   bool ownsFilters() const { return owns_; }
-  void appendFilter(AnyFilterC* filter);  // 20014 for null
+  void appendFilter(AnyFilterC* filter);  // ERR_Null_Reference for null
   /// Null at the end, and on a new or copied list until getFirstFilter was called.
   AnyFilterC* getFirstFilter();
   AnyFilterC* getNextFilter();
@@ -112,8 +112,8 @@ public:
     return false;
   }
 
-  /// Takes the filters of another list one by one, up to the first clash. 20014 for null, 20023 for
-  /// a second filter of a kind. Returns the first filter.
+  /// Takes the filters of another list one by one, up to the first clash. ERR_Null_Reference for
+  /// null, ERR_Filters_Clash for a second filter of a kind. Returns the first filter.
   FilterC<T>* appendFilter(FilterC<T>* filter) {
     appendTyped(list_, filter, E);
     return getFirstFilter();

@@ -21,8 +21,8 @@ void readBlob(Read read) {
   try {
     read();
   } catch (const DbErrorC& error) {
-    if (error.GetKind() == 30006) {
-      raise(30007);
+    if (error.GetKind() == ERR_Cannot_Read_Stream) {
+      raise(ERR_Cannot_Read_Blob);
     }
     throw;
   }
@@ -33,7 +33,7 @@ void readBlob(Read read) {
 GenericResultC::GenericResultC(const char* resultType, std::uint32_t capacity)
     : resultType_(!resultType ? "" : resultType), capacity_(capacity) {
   if (resultType_.size() > longestText) {
-    raise(20022);
+    raise(ERR_Buffer_Too_Long);
   }
   measure();
 }
@@ -103,32 +103,32 @@ std::uint32_t GenericResultC::getSizeOfPair(const char* key, const VariantC& val
 
 void GenericResultC::setVariant(const char* key, const VariantC& value) {
   if (!key || *key == 0) {
-    raise(20016);
+    raise(ERR_Empty_Key);
   }
   if (std::strlen(key) > longestKey) {
-    raise(20027);
+    raise(ERR_Text_Too_Long);
   }
   if (*key == '_') {
-    raise(20017);
+    raise(ERR_Invalid_Key);
   }
   setVariantIntern(key, value);
 }
 
 void GenericResultC::setVariantIntern(const char* key, const VariantC& value) {
   if (!key) {
-    raise(20016);
+    raise(ERR_Empty_Key);
   }
   if (std::strlen(key) > longestText) {
-    raise(20022);
+    raise(ERR_Buffer_Too_Long);
   }
   const auto present = pairs_.find(key);
   const std::uint32_t oldSize = present == pairs_.end() ? 0 : getSizeOfPair(key, present->second);
   const std::uint32_t newSize = getSizeOfPair(key, value);
   if (std::uint64_t{payloadSize_} + newSize > std::uint64_t{capacity_} + oldSize) {
-    raise(20020);
+    raise(ERR_Result_Full);
   }
   if (present == pairs_.end() && pairs_.size() == mostPairs) {
-    raise(20020);
+    raise(ERR_Result_Full);
   }
   beginChange();
 
@@ -137,7 +137,7 @@ void GenericResultC::setVariantIntern(const char* key, const VariantC& value) {
     if (!database_.getDatabase()) {
       database_ = value.getDatabase();
     } else if (database && database != database_.getDatabase()) {
-      raise(20019);
+      raise(ERR_Foreign_Variant);
     }
   }
   pairs_.insert_or_assign(key, value);
@@ -195,7 +195,7 @@ void GenericResultC::deserialize(InStreamC& stream) {
     std::uint8_t version;
     stream.get(version);
     if (version != blobVersion) {
-      raise(20018);
+      raise(ERR_Unknown_Blob_Format);
     }
     stream.get(resultType);
     std::uint16_t count;
@@ -239,7 +239,7 @@ GenericResultC* GenericResultAccessorC::getAttached() const {
 GenericResultC& GenericResultAccessorC::attached() const {
   GenericResultC* result = getAttached();
   if (!result) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   return *result;
 }

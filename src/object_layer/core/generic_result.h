@@ -34,7 +34,7 @@ public:
   static constexpr std::uint32_t defaultCapacity = 15000;  // bytes
   using Pairs = std::map<std::string, VariantC, std::less<>>;
 
-  /// 20022 for a result type of more than 65,535 bytes; null is the empty one.
+  /// ERR_Buffer_Too_Long for a result type of more than 65,535 bytes; null is the empty one.
   GenericResultC(const char* resultType, std::uint32_t capacity);
   /// A copy has neither observer nor modified flag.
   GenericResultC(const GenericResultC& other);
@@ -43,10 +43,11 @@ public:
   ~GenericResultC() override;
   API::BaseC* GetApiBase() const override;
 
-  /// Keys have 1 to 16 characters and do not begin with '_': 20016, 20027, 20017.
+  /// Keys have 1 to 16 characters and do not begin with '_': ERR_Empty_Key, ERR_Text_Too_Long,
+  /// ERR_Invalid_Key.
   void setVariant(const char* key, const VariantC& value);
-  /// Without those rules, for the accessors' own keys. 20020 when the capacity does not suffice,
-  /// 20019 for a reference into another database.
+  /// Without those rules, for the accessors' own keys. ERR_Result_Full when the capacity does not
+  /// suffice, ERR_Foreign_Variant for a reference into another database.
   void setVariantIntern(const char* key, const VariantC& value);
   /// False, with the value untouched, when there is no such key.
   bool getVariant(const char* key, VariantC& value) const;
@@ -65,7 +66,8 @@ public:
   bool operator==(const GenericResultC& other) const;
 
   void serialize(OutStreamC& stream) const;
-  /// 20018 for another version, 30007 for a BLOB that ends early; the result is unchanged then.
+  /// ERR_Unknown_Blob_Format for another version, ERR_Cannot_Read_Blob for a BLOB that ends early;
+  /// the result is unchanged then.
   void deserialize(InStreamC& stream);
 
   /// The database of the values that are references.
@@ -95,7 +97,7 @@ private:
 
 /// The way to a generic result that somebody else owns. A result that create() made belongs to the
 /// accessor and its copies until detach() hands it out or an object takes it over. When the result
-/// is gone, the accessor is as without one: every access raises 20003.
+/// is gone, the accessor is as without one: every access raises ERR_Null_Pointer.
 class GenericResultAccessorC : public API::ImplObjectC {
 public:
   explicit GenericResultAccessorC(GenericResultC* result = nullptr) { attach(result); }
@@ -107,8 +109,8 @@ public:
 
   void create();
   void attach(GenericResultC* result);
-  /// To the owner's result of that kind, which it makes when it has none. 20003 for null. They
-  /// stand with the classes of the owners.
+  /// To the owner's result of that kind, which it makes when it has none. ERR_Null_Pointer for
+  /// null. They stand with the classes of the owners.
   void attachApplSettings(ApplicationC* owner, const char* resultType);
   void attachApplResult(ApplicationC* owner, const char* resultType);
   void attachTechPointGenResult(TechnicalPointC* owner, const char* resultType);

@@ -27,8 +27,8 @@ struct ClassRow {
 };
 
 const ClassRow* findClass(DomainClassIDEnumT classId) {
-#define SURVEYJOB_CLASS_ROW(ID, CLASS, CRITERIA, FILTERS) \
-  {ID, CRITERIA, FILTERS, &typeid(d_RefC<CLASS>)},
+#define SURVEYJOB_CLASS_ROW(ID, NAME, CRITERIA, FILTERS) \
+  {ID, CRITERIA, FILTERS, &typeid(d_RefC<NAME##C>)},
   static const ClassRow rows[] = {SURVEYJOB_PERSISTENT_CLASSES(SURVEYJOB_CLASS_ROW)};
 #undef SURVEYJOB_CLASS_ROW
   return classId >= 1 && classId <= numberOfClasses ? &rows[classId - 1] : nullptr;

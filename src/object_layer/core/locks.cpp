@@ -131,10 +131,10 @@ namespace {
 
 void check(NamedMutexC::Result result) {
   if (result == NamedMutexC::timedOut) {
-    raise(30010);
+    raise(ERR_Lock_Timeout);
   }
   if (result == NamedMutexC::failed) {
-    raise(30012);
+    raise(ERR_Mutex_Not_Initialised);
   }
 }
 

@@ -52,8 +52,8 @@ MutexPtr getStorageFactoryMutex();
 /// Lets go of all six.
 void deleteMutexes();
 
-/// Holds a mutex for a block of code: 30010 when it is not granted in time, 30012 when there is
-/// none.
+/// Holds a mutex for a block of code: ERR_Lock_Timeout when it is not granted in time,
+/// ERR_Mutex_Not_Initialised when there is none.
 class ObjectLayerLock {
 public:
   explicit ObjectLayerLock(MutexPtr mutex, std::uint32_t timeout = lockTimeout);

@@ -150,6 +150,10 @@ void d_ObjectC::enterDatabase(d_DatabaseC& database) {
 void d_ObjectC::listParts(PartsC&) {}
 void d_ObjectC::completeImage(d_ObjectC&) const {}
 
+std::unique_ptr<d_ObjectC> d_ObjectC::readStored() const {
+  return d_TransactionC::currentActive().readObject(id_);
+}
+
 void d_ObjectC::deleteObject(d_ObjectC* object) {
   if (object && object->id_.isStored()) {
     d_TransactionC::currentChangeable().deleteStored(*object);
@@ -170,10 +174,10 @@ void d_ObjectC::discard(d_ObjectC* object) noexcept {
 
 void checkCreation(d_DatabaseC* database) {
   if (!database) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   if (database->getAccessStatus() <= AS_Read_Only) {
-    raise(30018);
+    raise(ERR_Cannot_Open_Database);
   }
   d_TransactionC::currentChangeable();
 }
@@ -254,7 +258,7 @@ d_ObjectC* d_Ref_AnyC::resolve(d_ObjectC::ObjectIdC* id) const {
     return nullptr;
   }
   if (!(target->id_.getDatabase() == id_.getDatabase())) {
-    raise(20013);
+    raise(ERR_Invalid_Reference);
   }
   if (id) {
     *id = target->id_;
@@ -284,7 +288,7 @@ bool d_Ref_AnyC::IsInDB() const {
   try {
     return resolve() != nullptr;
   } catch (const DbErrorC& error) {
-    if (error.GetKind() != 30002) {
+    if (error.GetKind() != ERR_Object_Not_Found) {
       throw;
     }
     return false;
@@ -304,13 +308,13 @@ bool d_Ref_AnyC::isInTransaction() const {
 
 void d_Ref_AnyC::checkClassId(DomainClassIDEnumT classId) const {
   if (id_.getClassId() != 0 && !id_.hasClassId(classId)) {
-    raise(20005);
+    raise(ERR_Wrong_Type);
   }
 }
 
 void d_Ref_AnyC::assignObject(const d_ObjectC* object, DomainClassIDEnumT classId) {
   if (object && object->id_.getClassId() != 0 && !object->id_.hasClassId(classId)) {
-    raise(20005);
+    raise(ERR_Wrong_Type);
   }
   *this = object;
 }

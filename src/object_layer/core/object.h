@@ -81,8 +81,8 @@ public:
   /// Leaves the transaction that holds the object; registers nothing.
   ~d_ObjectC() override;
 
-  /// Every setter calls it before it changes anything. 20047 for a clean object that is not the
-  /// active transaction's: without it nobody would write the change.
+  /// Every setter calls it before it changes anything. ERR_No_Transaction for a clean object that
+  /// is not the active transaction's: without it nobody would write the change.
   virtual void mark_modified();
   /// After the object was written or read.
   virtual void mark_clean();
@@ -104,8 +104,9 @@ public:
   /// Points references to the one object to the other one, without marking anything.
   void replaceReference(ObjectIdC from, const d_Ref_AnyC& to);
 
-  /// Deletes an object from its database and frees it; a new or transient one is only freed. 20047
-  /// for a stored object that is not the active transaction's. Null does nothing.
+  /// Deletes an object from its database and frees it; a new or transient one is only freed.
+  /// ERR_No_Transaction for a stored object that is not the active transaction's. Null does
+  /// nothing.
   static void deleteObject(d_ObjectC* object);
   /// Frees an object, as if nobody had ever known it.
   static void discard(d_ObjectC* object) noexcept;
@@ -123,6 +124,8 @@ protected:
   virtual void enterDatabase(d_DatabaseC& database);
   /// Completes the image of this object that a transaction keeps.
   virtual void completeImage(d_ObjectC& image) const;
+  /// The object as it is stored; null when it is not.
+  std::unique_ptr<d_ObjectC> readStored() const;
 
 private:
   friend class d_Ref_AnyC;
@@ -144,8 +147,9 @@ private:
   mutable std::shared_ptr<TraceT> trace_;  // made by the first reference to the object itself
 };
 
-/// Whether the calling task can create objects in the database now: 20003 for null, 30018 when it
-/// is not open for writing, 20047 without an active transaction.
+/// Whether the calling task can create objects in the database now: ERR_Null_Pointer for null,
+/// ERR_Cannot_Open_Database when it is not open for writing, ERR_No_Transaction without an active
+/// transaction.
 void checkCreation(d_DatabaseC* database);
 void enterObject(d_ObjectC& object, d_DatabaseC& database);
 
@@ -181,8 +185,8 @@ public:
   /// id.
   bool refreshObjectId();
 
-  /// The object, read from its database when needed; null when there is none. 20047 outside an
-  /// active transaction, 30002 when it is not stored any more.
+  /// The object, read from its database when needed; null when there is none. ERR_No_Transaction
+  /// outside an active transaction, ERR_Object_Not_Found when it is not stored any more.
   d_ObjectC* resolve(d_ObjectC::ObjectIdC* id = nullptr) const;
   d_ObjectC* resolveAndCache();
   /// Deletes the object from its database and clears the reference.
@@ -191,7 +195,7 @@ public:
   /// Whether the transaction has the object already.
   bool isInTransaction() const;
 
-  /// 20005 when the reference, or the object, is of another class.
+  /// ERR_Wrong_Type when the reference, or the object, is of another class.
   void checkClassId(DomainClassIDEnumT classId) const;
   void assignObject(const d_ObjectC* object, DomainClassIDEnumT classId);
 
@@ -216,7 +220,7 @@ public:
 
   d_RefC() = default;
   d_RefC(const d_RefC&) = default;
-  /// 20005 for a reference to an object of another class.
+  /// ERR_Wrong_Type for a reference to an object of another class.
   explicit d_RefC(const d_Ref_AnyC& reference) : d_Ref_AnyC(reference) { checkClassId(classId); }
   explicit d_RefC(const T* object) : d_Ref_AnyC(object) {}
   d_RefC& operator=(const d_RefC&) = default;

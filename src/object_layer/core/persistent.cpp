@@ -11,7 +11,7 @@ std::string checkedText(const char* text, std::size_t limit) {
     return {};
   }
   if (std::strlen(text) > limit) {
-    raise(20027);
+    raise(ERR_Text_Too_Long);
   }
   return text;
 }

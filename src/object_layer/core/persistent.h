@@ -27,11 +27,12 @@ namespace ODM {
 
 // ---- Attributes
 
-/// The text, when it has at most N 16-bit units; 20027 otherwise. Null is the empty text.
+/// The text, when it has at most N 16-bit units; ERR_Text_Too_Long otherwise. Null is the empty
+/// text.
 template <std::uint32_t N>
 WStringC<N> checkedText(const wchar_t* text) {
   if (text && WStringC<N>::wstrlen(text) > N) {
-    raise(20027);
+    raise(ERR_Text_Too_Long);
   }
   return WStringC<N>(text);
 }
@@ -74,7 +75,7 @@ protected:
   void setText(std::string& attribute, const char* text, std::size_t limit) {
     set(attribute, checkedText(text, limit));
   }
-  /// 20015 for a reference into another database.
+  /// ERR_Foreign_Reference for a reference into another database.
   template <class Reference>
   void setReference(Reference& attribute, const std::type_identity_t<Reference>& reference) {
     checkDatabase(reference);
@@ -84,9 +85,18 @@ protected:
     set(flags, modifiedFlags(flags, toSet, toClear));
   }
 
+  /// For an attribute that a getter hands out: whoever has it may have changed it before he told
+  /// the object, and only the storage still knows what it was.
+  template <class Class, class Value>
+  void takeStored(d_ObjectC& image, Value Class::*attribute) const {
+    if (const std::unique_ptr<d_ObjectC> stored = readStored()) {
+      static_cast<Class&>(image).*attribute = static_cast<const Class&>(*stored).*attribute;
+    }
+  }
+
   void checkDatabase(const d_Ref_AnyC& reference) const {
     if (!belongsToSameDB(reference)) {
-      raise(20015);
+      raise(ERR_Foreign_Reference);
     }
   }
 };
@@ -129,19 +139,19 @@ private:
 
 // ---- Filters
 
-/// The object; 20003 for null.
+/// The object; ERR_Null_Pointer for null.
 template <class T>
 T& requiredObject(T* object) {
   if (!object) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
   return *object;
 }
-/// One of the values that a filter asks for; 20031 for a place behind the last one.
+/// One of the values that a filter asks for; ERR_Out_Of_Range for a place behind the last one.
 template <class Value>
 const Value& valueAt(const std::vector<Value>& values, std::uint32_t index) {
   if (index >= values.size()) {
-    raise(20031);
+    raise(ERR_Out_Of_Range);
   }
   return values[index];
 }

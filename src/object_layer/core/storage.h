@@ -76,7 +76,7 @@ public:
   virtual d_ObjectC::ObjectIdC createObjectId() = 0;
   virtual void returnObjectId(const d_ObjectC::ObjectIdC& id) = 0;
   virtual void insertObject(d_ObjectC* object) = 0;
-  /// A new object, which the caller owns; 30002 when there is none.
+  /// A new object, which the caller owns; ERR_Object_Not_Found when there is none.
   virtual d_ObjectC* readObject(const d_ObjectC::ObjectIdC& id) = 0;
   virtual void updateObject(d_ObjectC* object) = 0;
   virtual void deleteObject(const d_ObjectC::ObjectIdC& id) = 0;

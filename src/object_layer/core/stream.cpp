@@ -31,7 +31,7 @@ std::int32_t StreamBufC::read(char* target, std::int32_t n) {
 
 void InStreamC::readExactly(void* target, std::int32_t n) {
   if (window_.read(static_cast<char*>(target), n) != n) {
-    raise(30006);
+    raise(ERR_Cannot_Read_Stream);
   }
 }
 
@@ -74,7 +74,7 @@ void InStreamC::read(char* buffer, std::uint16_t n) {
 OutStreamC::OutStreamC()
     : buffer_(static_cast<char*>(std::malloc(growth))), capacity_(growth), ownsBuffer_(true) {
   if (!buffer_) {
-    raise(10001);
+    raise(ERR_No_Memory);
   }
 }
 
@@ -126,7 +126,7 @@ void OutStreamC::write(const char* data, std::int32_t n) {
     void* larger = capacity > UINT32_MAX ? nullptr : std::realloc(buffer_, capacity);
     // A part that is silently missing would make everything behind it unreadable.
     if (!larger) {
-      raise(10001);
+      raise(ERR_No_Memory);
     }
     buffer_ = static_cast<char*>(larger);
     capacity_ = static_cast<std::uint32_t>(capacity);

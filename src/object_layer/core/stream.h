@@ -39,7 +39,8 @@ private:
 };
 
 /// Reads elements in the order in which they were written. One that is not there completely raises
-/// 30006 and leaves its target alone. The bytes belong to the caller and are not copied.
+/// ERR_Cannot_Read_Stream and leaves its target alone. The bytes belong to the caller and are not
+/// copied.
 class InStreamC {
 public:
   InStreamC(const char* buffer, std::uint32_t length) : window_(buffer, length) {}

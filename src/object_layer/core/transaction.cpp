@@ -60,7 +60,7 @@ void d_TransactionC::leaveSlot() {
 
 void d_TransactionC::begin(bool keepOriginals, bool allowDirtyReadOnly) {
   if (state_ != State::idle) {
-    raise(20048);
+    raise(ERR_Transaction_Active);
   }
   if (!allowDirtyReadOnly) {
     takeLock();
@@ -74,7 +74,7 @@ void d_TransactionC::begin(bool keepOriginals, bool allowDirtyReadOnly) {
     }
     const d_TransactionC* const present = slot->transaction;
     if (present && present->state_ != State::idle) {
-      raise(20048);
+      raise(ERR_Transaction_Active);
     }
     if (slot != slot_) {
       leaveSlot();
@@ -99,7 +99,7 @@ d_TransactionC* d_TransactionC::current() {
 d_TransactionC& d_TransactionC::currentActive() {
   d_TransactionC* const transaction = current();
   if (!transaction || !transaction->is_active()) {
-    raise(20047);
+    raise(ERR_No_Transaction);
   }
   return *transaction;
 }
@@ -107,7 +107,7 @@ d_TransactionC& d_TransactionC::currentActive() {
 d_TransactionC& d_TransactionC::currentChangeable() {
   d_TransactionC& transaction = currentActive();
   if (transaction.isWriting()) {
-    raise(20047);
+    raise(ERR_No_Transaction);
   }
   return transaction;
 }
@@ -119,7 +119,7 @@ void d_TransactionC::commit() {
   const bool ended = endStorageTransactions(true);
   finish();
   if (!ended) {
-    raise(10005);
+    raise(ERR_Storage_Request_Failed);
   }
 }
 
@@ -144,7 +144,7 @@ void d_TransactionC::checkpoint() {
 
 void d_TransactionC::abort() {
   if (state_ != State::active) {
-    raise(20047);
+    raise(ERR_No_Transaction);
   }
   state_ = State::aborting;
   std::exception_ptr first;
@@ -168,18 +168,18 @@ void d_TransactionC::abort() {
 // Hands over all changes and tells the observers.
 void d_TransactionC::write(bool isCheckpoint) {
   if (state_ != State::active) {
-    raise(20047);
+    raise(ERR_No_Transaction);
   }
   takeLock();
   try {
     checkWritable();
-    writeBack(isCheckpoint);
+    writeBack();
   } catch (...) {
     const bool aborted = endStorageTransactions(false);
     withdrawNumbers();
     finish();
     if (!aborted) {
-      raise(isCheckpoint ? 40007 : 10005);
+      raise(isCheckpoint ? ERR_Checkpoint_Failed : ERR_Storage_Request_Failed);
     }
     throw;
   }
@@ -206,37 +206,47 @@ void d_TransactionC::checkWritable() const {
   for (const auto& [database, enlisted] : databases_) {
     if (enlisted.work && enlisted.work->hasChanges()) {
       if (allowDirtyReadOnly_) {
-        raise(20049);
+        raise(ERR_Transaction_Read_Only);
       }
       if (!openStorage(database) || database.getEntry()->getContents() != enlisted.contents) {
-        raise(20039);
+        raise(ERR_Database_Closed);
       }
     }
   }
 }
 
-void d_TransactionC::writeBack(bool isCheckpoint) {
+// First every database writes its changes, then each one makes them safe. So a failure on the way
+// finds nothing that could not be taken back, and observers hear only of what is safe.
+void d_TransactionC::writeBack() {
   state_ = State::writing;
-  for (auto place = databases_.begin(); place != databases_.end(); ++place) {
-    UnitOfWorkC* const work = place->second.work.get();
-    StorageI* const storage = work ? openStorage(place->first) : nullptr;
-    if (!storage) {
-      continue;
-    }
-    try {
-      storage->startTransaction(false);
-      storage->prepareWrite();
-      storage->commitUnitOfWork(work, keepOriginals_);
-      writeLateNumbers(*work, *storage);
-      if (isCheckpoint) {
-        storage->checkpointTransaction();
+  const auto inEach = [this](auto&& action, Databases::iterator lastWritten) {
+    for (auto place = databases_.begin(); place != databases_.end(); ++place) {
+      UnitOfWorkC* const work = place->second.work.get();
+      StorageI* const storage = work ? openStorage(place->first) : nullptr;
+      if (!storage) {
+        continue;
       }
-    } catch (...) {
-      if (!takeBack(place)) {
-        raise(10005);
+      try {
+        action(*work, *storage);
+      } catch (...) {
+        if (!takeBack(lastWritten == databases_.end() ? place : lastWritten)) {
+          raise(ERR_Storage_Request_Failed);
+        }
+        throw;
       }
-      throw;
     }
+  };
+  inEach(
+      [this](UnitOfWorkC& work, StorageI& storage) {
+        storage.startTransaction(false);
+        storage.prepareWrite();
+        storage.commitUnitOfWork(&work, keepOriginals_);
+        writeLateNumbers(work, storage);
+      },
+      databases_.end());
+  if (!databases_.empty()) {
+    inEach([](UnitOfWorkC&, StorageI& storage) { storage.checkpointTransaction(); },
+           std::prev(databases_.end()));
   }
 }
 
@@ -319,11 +329,11 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& 
     return found->second;
   }
   if (!database.isOpen() || !database.getDatabase()) {
-    raise(20039);
+    raise(ERR_Database_Closed);
   }
   StorageI* const storage = openStorage(database);
   if (!storage) {
-    raise(20038);
+    raise(ERR_Not_Connected);
   }
   const std::uint32_t contents = database.getEntry()->getContents();
   if (found != databases_.end() && found->second.contents != contents) {
@@ -347,7 +357,7 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& 
 // there can't be written any more; what was read there must not be taken for objects of this one.
 void d_TransactionC::forgetContents(const DatabaseRegistryHandleC& database, Enlisted& enlisted) {
   if (enlisted.work && enlisted.work->hasChanges()) {
-    raise(20039);
+    raise(ERR_Database_Closed);
   }
   enlisted.work = nullptr;
   std::erase_if(loaded_, [&](const auto& each) { return each.first.getDatabase() == database; });
@@ -357,11 +367,11 @@ void d_TransactionC::forgetContents(const DatabaseRegistryHandleC& database, Enl
 // written. An object of this one may have been read from a database that is not open any more.
 void d_TransactionC::checkHeld(const d_ObjectC& object) const {
   if (object.transaction_ != this) {
-    raise(20047);
+    raise(ERR_No_Transaction);
   }
   const auto found = loaded_.find(object.getObjectId());
   if (found == loaded_.end() || found->second != &object) {
-    raise(20039);
+    raise(ERR_Database_Closed);
   }
 }
 
@@ -398,19 +408,19 @@ d_ObjectC* d_TransactionC::loadObject(const d_ObjectC::ObjectIdC& id) {
 std::unique_ptr<d_ObjectC> d_TransactionC::readObject(const d_ObjectC::ObjectIdC& id) {
   const ObjectLayerLock lock(getTransactionMutex());
   if (id.isNull()) {
-    raise(20013);
+    raise(ERR_Invalid_Reference);
   }
   if (id.getClassId() == 0) {
-    raise(20014);
+    raise(ERR_Null_Reference);
   }
   enlist(id.getDatabase());
   StorageI* const storage = openStorage(id.getDatabase());
   if (!storage) {
-    raise(20039);  // closed since it was enlisted
+    raise(ERR_Database_Closed);  // closed since it was enlisted
   }
   ClassMapperI* const mapper = storage->getClassMapper(id.getClassId());
   if (!mapper) {
-    raise(10003);
+    raise(ERR_Unknown_Class);
   }
   std::unique_ptr<d_ObjectC> object;
   try {

@@ -41,13 +41,13 @@ public:
 
   /// Of the calling task; null when it has never begun one.
   static d_TransactionC* current();
-  /// 20047 when the calling task has none that is active.
+  /// ERR_No_Transaction when the calling task has none that is active.
   static d_TransactionC& currentActive();
   /// The same while that one is writing, when nothing can be created or deleted any more.
   static d_TransactionC& currentChangeable();
 
   /// The object; null when the transaction has deleted it. Reads it when the transaction does not
-  /// have it yet: 30002 when there is none.
+  /// have it yet: ERR_Object_Not_Found when there is none.
   d_ObjectC* loadObject(const d_ObjectC::ObjectIdC& id);
   /// A new object as it is stored, which the caller owns.
   std::unique_ptr<d_ObjectC> readObject(const d_ObjectC::ObjectIdC& id);
@@ -97,7 +97,7 @@ private:
   void write(bool isCheckpoint);
   void withdrawNumbers();
   void checkWritable() const;
-  void writeBack(bool isCheckpoint);
+  void writeBack();
   static void writeLateNumbers(UnitOfWorkC& work, StorageI& storage);
   bool takeBack(Databases::iterator last);
   bool endStorageTransactions(bool commits);

@@ -24,7 +24,7 @@ std::basic_string<Character> givenText(const Character* text, std::uint32_t leng
     return {};
   }
   if (length != VariantC::wholeText && length > longestText) {
-    raise(20022);
+    raise(ERR_Buffer_Too_Long);
   }
   // One more than allowed is enough to see that a text is too long.
   const Character* end = std::find(text, text + std::min(length, longestText + 1), Character{});
@@ -65,7 +65,7 @@ VariantC::VariantC(ValueTypeT type, const d_Ref_AnyC& reference) {
 VariantC::VariantC(ValueTypeT type, PhysicalQuantityKindT quantity)
     : type_(type), quantity_(quantity) {
   if (type > lastType) {
-    raise(20025);
+    raise(ERR_Value_Does_Not_Fit_Type);
   }
 }
 
@@ -82,14 +82,14 @@ void VariantC::setType(ValueTypeT type) {
 
 void VariantC::checkType(ValueTypeT type) const {
   if (type != type_) {
-    raise(20021);
+    raise(ERR_Other_Value_Type);
   }
 }
 
 void VariantC::setWStringVal(const wchar_t* text, std::uint32_t length) {
   std::wstring given = givenText(text, length);
   if (WStringC<longestText>::wstrlen(given.c_str()) > longestText) {
-    raise(20022);
+    raise(ERR_Buffer_Too_Long);
   }
   setType(VT_WString);
   wideText_ = std::move(given);
@@ -98,7 +98,7 @@ void VariantC::setWStringVal(const wchar_t* text, std::uint32_t length) {
 void VariantC::setASCIIStringVal(const char* text, std::uint32_t length) {
   std::string given = givenText(text, length);
   if (given.size() > longestText) {
-    raise(20022);
+    raise(ERR_Buffer_Too_Long);
   }
   setType(VT_ASCIIString);
   text_ = std::move(given);

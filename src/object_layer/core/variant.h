@@ -48,7 +48,7 @@ public:
   VariantC(ValueTypeT type, const char* text, std::uint32_t length);
   VariantC(ValueTypeT type, const wchar_t* text, std::uint32_t length);
   VariantC(ValueTypeT type, const d_Ref_AnyC& reference);
-  /// A zero value of the type; 20025 for a type above 14.
+  /// A zero value of the type; ERR_Value_Does_Not_Fit_Type for a type above 14.
   VariantC(ValueTypeT type, PhysicalQuantityKindT quantity);
   API::BaseC* GetApiBase() const override;
 
@@ -57,7 +57,7 @@ public:
   void setPhysicalQuantity(PhysicalQuantityKindT quantity) { quantity_ = quantity; }
   /// Another type than the present one gets its zero value.
   void setType(ValueTypeT type);
-  /// 20021 unless the variant holds the type.
+  /// ERR_Other_Value_Type unless the variant holds the type.
   void checkType(ValueTypeT type) const;
 
   void setCharVal(signed char value) { setNumber(VT_Char, value); }
@@ -79,8 +79,8 @@ public:
   double getDoubleVal() const { return getNumber<double>(VT_Double); }
   bool getBooleanVal() const { return getNumber<std::uint8_t>(VT_Boolean) != 0; }
 
-  /// At most `length` characters, ending at a terminator. 20022 for a length above 255 and for a
-  /// text of more than 255 16-bit units. Null is the empty text.
+  /// At most `length` characters, ending at a terminator. ERR_Buffer_Too_Long for a length above
+  /// 255 and for a text of more than 255 16-bit units. Null is the empty text.
   void setWStringVal(const wchar_t* text, std::uint32_t length = wholeText);
   void setASCIIStringVal(const char* text, std::uint32_t length = wholeText);
   /// Terminated when the buffer is larger than the text; size becomes the text's full length.

@@ -120,7 +120,7 @@ private:
 
 void checkDatabases(const d_DatabaseC* source, const d_DatabaseC* destination) {
   if (!source || !destination) {
-    raise(20003);
+    raise(ERR_Null_Pointer);
   }
 }
 
@@ -204,7 +204,7 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
                                        const FilterC<ApplicationC>* filter, bool importCodes) {
   checkDatabases(source, destination);
   if (importCodes) {
-    raise(20001);
+    raise(ERR_Not_Implemented);
   }
   constexpr std::uint32_t freeCodes = 1u << (AllIteratorTypes::IT_Free_Code - 1);
   ImportC import(memento, *destination);
@@ -239,7 +239,7 @@ std::uint32_t JobC::importTechnicalPoints(d_DatabaseC* source, d_DatabaseC* dest
                                           bool importCodes) {
   checkDatabases(source, destination);
   if (importCodes) {
-    raise(20001);
+    raise(ERR_Not_Implemented);
   }
   ImportC import(memento, *destination);
   import.forEach(SelectionC<TechnicalPointC>(*source, filter),
@@ -300,7 +300,7 @@ std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* dest
 std::uint32_t JobC::importTransformationSet(const d_RefC<TransformationSetC>& source,
                                             d_DatabaseC* destination, JobImportMementoC& memento) {
   if (!destination) {
-    raise(20033);
+    raise(ERR_Invalid_Connection);
   }
   ImportC import(memento, *destination);
   d_Ref_AnyC known;

@@ -60,7 +60,7 @@ void AllIteratorC::forEachStream(Visit visit) {
 
 void AllIteratorC::bindDatabase(d_DatabaseC* database) {
   if (!database) {
-    raise(20033);
+    raise(ERR_Invalid_Connection);
   }
   database_ = database;
   application_.clear();
@@ -70,7 +70,7 @@ void AllIteratorC::bindDatabase(d_DatabaseC* database) {
 
 void AllIteratorC::start(DbAbortTesterI* tester) {
   if (application_.is_null()) {
-    raise(20014);
+    raise(ERR_Null_Reference);
   }
   const ZNTMeasParentFilterC measurements(application_);
   const PointResParentFilterC pointResults(application_);
@@ -90,7 +90,7 @@ void AllIteratorC::start(DbAbortTesterI* tester) {
 void AllIteratorC::reset(bool fromEnd) {
   const ApplicationC* const application = application_.ptr();
   if (!application) {
-    raise(20014);
+    raise(ERR_Null_Reference);
   }
   place_ = Place();
   take(place_.instrument, application->getInstrumentInfo());
@@ -105,7 +105,7 @@ void AllIteratorC::reset(bool fromEnd) {
 
 void AllIteratorC::advance() {
   if (!not_done()) {
-    raise(20010);
+    raise(ERR_Iterator_Exhausted);
   }
   const d_RefC<ZNTMeasurementC> measurement = streams_.measurements.current;
   forEachStream([this](ItemTypeEnumT type, auto& stream) {
@@ -121,7 +121,7 @@ void AllIteratorC::advance() {
 }
 
 void AllIteratorC::stepBack() {
-  raise(20001);
+  raise(ERR_Not_Implemented);
 }
 
 // The measurements always do: what they refer to may be asked for.
@@ -234,7 +234,7 @@ AllIteratorC::ItemTypeEnumT AllIteratorC::nextItem() {
 template <class T>
 const T& AllIteratorC::current(const T& reference) const {
   if (!not_done()) {
-    raise(20010);
+    raise(ERR_Iterator_Exhausted);
   }
   return reference;
 }

@@ -17,17 +17,17 @@ public:
   using ItemTypeEnumT = AllIteratorTypes::ItemTypeEnumT;
 
   AllIteratorC() = default;
-  /// These take over the place of the other walk. 20003 for one that was never started.
+  /// These take over the place of the other walk. ERR_Null_Pointer for one that was never started.
   AllIteratorC(const AllIteratorC& other);
   AllIteratorC& operator=(const AllIteratorC& other);
   ~AllIteratorC() override;
   API::BaseC* GetApiBase() const override;
 
-  /// To start a walk, in this order; the exclude mask stays from one walk to the next. 20033 for
-  /// null.
+  /// To start a walk, in this order; the exclude mask stays from one walk to the next.
+  /// ERR_Invalid_Connection for null.
   void bindDatabase(d_DatabaseC* database);
   void setApplication(const d_RefC<ApplicationC>& application) { application_ = application; }
-  void start(DbAbortTesterI* tester);  // 20014 without application
+  void start(DbAbortTesterI* tester);  // ERR_Null_Reference without application
 
   const d_RefC<ApplicationC>& getCreatorApplication() const { return application_; }
   /// Bit n - 1 leaves out the items of type n, from the next step on.
@@ -39,11 +39,11 @@ public:
   void reset(bool fromEnd = false) override;
   bool not_done() const override { return place_.type != AllIteratorTypes::IT_None; }
   void advance() override;
-  void stepBack() override;  // 20001
+  void stepBack() override;  // ERR_Not_Implemented
 
   ItemTypeEnumT getTypeOfCurrentItem() const { return place_.type; }
-  /// The last item of each kind that the walk has met, which may be one that it leaves out. 20010
-  /// when the walk stands nowhere.
+  /// The last item of each kind that the walk has met, which may be one that it leaves out.
+  /// ERR_Iterator_Exhausted when the walk stands nowhere.
   const d_RefC<InstrumentInfoC>& getCurrentInstrumentInfo() const;
   const d_RefC<ZNTInstrumentSetupC>& getCurrentZNTInstrumentSetup() const;
   const d_RefC<ZNTCalibrationC>& getCurrentZNTCalibration() const;

@@ -18,7 +18,7 @@ constexpr std::uint32_t lastType = 65535;
 
 std::uint32_t checkedType(std::uint32_t type) {
   if (type > lastType) {
-    raise(20051);
+    raise(ERR_Wrong_Application_Type);
   }
   return type;
 }
@@ -65,7 +65,7 @@ ApplicationC::~ApplicationC() = default;
 void ApplicationC::setApplType(std::uint32_t type) {
   const bool isFixed = type_ != 0 && type_ < firstFreeType;
   if (isFixed || type < firstFreeType) {
-    raise(20051);
+    raise(ERR_Wrong_Application_Type);
   }
   set(type_, checkedType(type));
 }

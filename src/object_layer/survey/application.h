@@ -18,7 +18,7 @@ public:
   using ApplDomainKindT = ApplicationTypes::ApplDomainKindT;
   static constexpr std::uint32_t MAX_APPL_ID_SIZE = 32;
 
-  /// 20051 for a type above 65535.
+  /// ERR_Wrong_Application_Type for a type above 65535.
   explicit ApplicationC(ApplDomainKindT domainKind = 0, std::uint32_t type = 0);
   ApplicationC(const wchar_t* applId, ApplDomainKindT domainKind, std::uint32_t type);
   /// From storage.
@@ -40,7 +40,7 @@ public:
   ApplDomainKindT getApplDomainKind() const { return domainKind_; }
   void setApplDomainKind(ApplDomainKindT kind) { set(domainKind_, kind); }
   std::uint32_t getApplType() const { return type_; }
-  /// Types below 15000 are given once, to the constructor: 20051.
+  /// Types below 15000 are given once, to the constructor: ERR_Wrong_Application_Type.
   void setApplType(std::uint32_t type);
   std::uint32_t getApplInfoFlag() const { return infoFlag_; }
   void modifyApplInfoFlag(std::uint32_t set, std::uint32_t clear) {
@@ -79,7 +79,7 @@ public:
   bool hasFeatureResults() const;
   bool hasZNTMeasurements() const;
   /// Starts the walk over everything that belongs to the application. The mask adds to what the
-  /// walk leaves out already. 20033 for an application without database.
+  /// walk leaves out already. ERR_Invalid_Connection for an application without database.
   void selectAllRelatedItems(AllIteratorC& walk, std::uint32_t excludeMask,
                              DbAbortTesterI* tester) const;
 

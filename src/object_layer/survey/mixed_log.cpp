@@ -52,7 +52,7 @@ void MixedLogIteratorC::forEachStream(Visit visit) {
 
 void MixedLogIteratorC::bindDatabase(d_DatabaseC* database) {
   if (!database) {
-    raise(20033);
+    raise(ERR_Invalid_Connection);
   }
   database_ = database;
   settings_ = Settings();
@@ -153,7 +153,7 @@ void MixedLogIteratorC::choose(bool forwards) {
 
 void MixedLogIteratorC::checkPositioned() const {
   if (!not_done()) {
-    raise(20010);
+    raise(ERR_Iterator_Exhausted);
   }
 }
 
@@ -176,7 +176,7 @@ const d_RefC<FeatureC>& MixedLogIteratorC::getCurrentFeature() const {
 
 MixedLogC::MixedLogC(d_DatabaseC* database) : database_(database) {
   if (!database) {
-    raise(20033);
+    raise(ERR_Invalid_Connection);
   }
 }
 

@@ -12,13 +12,14 @@ public:
   using ItemTypeEnumT = MixedLogIteratorTypes::ItemTypeEnumT;
 
   MixedLogIteratorC() = default;
-  /// These take over the place of the other iterator. 20003 for one that was never started.
+  /// These take over the place of the other iterator. ERR_Null_Pointer for one that was never
+  /// started.
   MixedLogIteratorC(const MixedLogIteratorC& other);
   MixedLogIteratorC& operator=(const MixedLogIteratorC& other);
   ~MixedLogIteratorC() override;
   API::BaseC* GetApiBase() const override;
 
-  /// To set a log up, in this order; 20033 for null.
+  /// To set a log up, in this order; ERR_Invalid_Connection for null.
   void bindDatabase(d_DatabaseC* database);
   void setApplication(const d_RefC<ApplicationC>& application);  // only what that one has created
   void setReturnFreeCodesLast(bool flag) { settings_.freeCodesLast = flag; }
@@ -38,8 +39,8 @@ public:
   void stepBack() override { step(isDescending()); }
 
   ItemTypeEnumT getTypeOfCurrentItem() const { return type_; }
-  /// The current item, or what comes next of the other kinds. 20010 when the iterator stands
-  /// nowhere.
+  /// The current item, or what comes next of the other kinds. ERR_Iterator_Exhausted when the
+  /// iterator stands nowhere.
   const d_RefC<TechnicalPointC>& getCurrentTechPoint() const;
   const d_RefC<FreeCodeC>& getCurrentFreeCode() const;
   const d_RefC<FeatureC>& getCurrentFeature() const;
@@ -75,7 +76,7 @@ private:
 /// The log of one database.
 class MixedLogC : public API::ImplObjectC {
 public:
-  explicit MixedLogC(d_DatabaseC* database);  // 20033 for null
+  explicit MixedLogC(d_DatabaseC* database);  // ERR_Invalid_Connection for null
   API::BaseC* GetApiBase() const override;
 
   /// The iterator stands on the first item then.

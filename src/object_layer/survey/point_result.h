@@ -57,7 +57,7 @@ private:
 
 class PointResRolenameFilterC : public KindOfFilterC<PointResRolenameFilterC, PointResultC, 201> {
 public:
-  /// 20027 for more than 16 characters.
+  /// ERR_Text_Too_Long for more than 16 characters.
   explicit PointResRolenameFilterC(const char* name) { setRolename(name); }
 
   const char* getRolename() const { return name_.c_str(); }

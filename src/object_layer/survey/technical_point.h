@@ -20,8 +20,8 @@ public:
                   std::uint32_t averagingStatus, std::unique_ptr<GenericResultC> genericResult,
                   std::unique_ptr<GPSMeasDataContainerC> gpsMeasData);
   TechnicalPointC(const TechnicalPointC& other);
-  /// Marks the point: it may move to another abstract point. 20015 when that is in another
-  /// database; a creator application there is dropped.
+  /// Marks the point: it may move to another abstract point. ERR_Foreign_Reference when that is in
+  /// another database; a creator application there is dropped.
   TechnicalPointC& operator=(const TechnicalPointC& other);
   ~TechnicalPointC() override;
 

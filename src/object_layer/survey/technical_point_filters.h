@@ -13,7 +13,7 @@ namespace ODM {
 class TechPointIdFilterC : public KindOfFilterC<TechPointIdFilterC, TechnicalPointC, 1> {
 public:
   TechPointIdFilterC() = default;
-  /// 20027 for more than 16 characters.
+  /// ERR_Text_Too_Long for more than 16 characters.
   TechPointIdFilterC(const wchar_t* comparison, bool useWildcards)
       : comparison_(checkedText<16>(comparison)), useWildcards_(useWildcards) {}
 
@@ -58,7 +58,7 @@ class TechPointIdRangeFilterC : public KindOfFilterC<TechPointIdRangeFilterC, Te
 public:
   /// Every id.
   TechPointIdRangeFilterC() = default;
-  /// 20027 for more than 16 characters.
+  /// ERR_Text_Too_Long for more than 16 characters.
   TechPointIdRangeFilterC(const wchar_t* start, const wchar_t* end)
       : start_(checkedText<16>(start)), end_(checkedText<16>(end)) {}
 

@@ -12,7 +12,7 @@ double timeOf(const FeatureResultC& result);
 double timeOf(const TechnicalPointC& point);
 double timeOf(const FeatureC& feature);
 
-/// Copying and assigning one that was never selected raises 20003.
+/// Copying and assigning one that was never selected raises ERR_Null_Pointer.
 template <class T>
 struct TimedStreamC {
   d_IteratorC<T> elements;

@@ -74,8 +74,8 @@ private:
   d_RefC<TechnicalPointC> point_;
 };
 
-/// Tests in memory, and compares the whole identity. 20005 for a reference to anything but an
-/// application.
+/// Tests in memory, and compares the whole identity. ERR_Wrong_Type for a reference to anything but
+/// an application.
 class ZNTMeasParentFilterC : public KindOfFilterC<ZNTMeasParentFilterC, ZNTMeasurementC, 303> {
 public:
   explicit ZNTMeasParentFilterC(const d_Ref_AnyC& parent) : parent_(parent) {}

@@ -6,12 +6,12 @@
 
 #include "storage_library/features/feature_functions.h"
 #include "storage_library/schema/key_text.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
 namespace {
 
-constexpr std::uint8_t ownerFeature = 3;
 constexpr int byTypes = 7;
 
 bool hasAcceptedTypes(const KV7_FEATUREFILTER& filter, std::uint32_t geometryType,

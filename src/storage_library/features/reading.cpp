@@ -3,6 +3,7 @@
 
 #include "storage_library/features/feature_functions.h"
 #include "storage_library/records/spatial_searches.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 

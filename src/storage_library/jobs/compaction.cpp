@@ -76,11 +76,11 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
   using surveyjob::engine::Status;
   IDX_FILE source;
   IDX_FILE destination;
-  const auto keys = keysOfFile(file);
-  if (IDX_Open(source, from, 'E', 2, keys) != Status::ok) {
+  const RecordFile& format = *recordFile(file);
+  if (IDX_Open(source, from, 'E', 2, format.keys) != Status::ok) {
     return surveyjob::storage::Status::notInitialised;
   }
-  if (IDX_Create(destination, to, 'E', 1, keys, indexTrees(file)) != Status::ok) {
+  if (IDX_Create(destination, to, 'E', 1, format.keys, format.trees) != Status::ok) {
     return surveyjob::storage::Status::cannotWriteFile;
   }
   const bool isCopied = IDX_CopyFile(source, destination) == Status::ok;

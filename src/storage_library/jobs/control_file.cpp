@@ -4,7 +4,7 @@
 #include <cstring>
 #include <span>
 
-#include "geometry/bytes.h"
+#include "platform/bytes.h"
 #include "platform/file.h"
 #include "storage_library/jobs/release.h"
 
@@ -12,19 +12,14 @@ namespace surveyjob::storage {
 
 namespace {
 
-using geometry::ByteReader;
-using geometry::ByteWriter;
+using platform::ByteReader;
+using platform::ByteWriter;
 
 constexpr std::uint32_t magic = 0x0A0B0C0D;
 constexpr std::size_t headerSize = 16;
 constexpr std::size_t tailSize = 78;
 constexpr std::size_t endSize = tailSize + 2;
 constexpr std::size_t smallestBody = 346;
-
-void putText(ByteWriter& writer, const char* text, std::size_t size) {
-  writer.putBytes(text, strnlen(text, size - 1));
-  writer.put<std::uint8_t>(0);
-}
 
 void putTail(ByteWriter& writer, const KV7_PROJECT& project) {
   writer.put<double>(project.lastModificationTime);
@@ -43,19 +38,18 @@ void putCorner(ByteWriter& writer, const KV7_CORNER& corner) {
 }
 
 void putBody(ByteWriter& writer, const KV7_PROJECT& project) {
-  const auto text = [&](const auto& field) { putText(writer, field, sizeof field); };
-  text(project.jobName);
+  writer.putText(project.jobName);
   writer.put<std::uint16_t>(project.statusFlags);
   writer.put<std::uint16_t>(project.subKind);
   writer.put<std::uint16_t>(project.kind);
-  text(project.creator);
-  text(project.client);
-  text(project.street);
-  text(project.mapReference);
+  writer.putText(project.creator);
+  writer.putText(project.client);
+  writer.putText(project.street);
+  writer.putText(project.mapReference);
   writer.put<std::uint16_t>(project.transformationSet);
   writer.put<double>(project.creationTime);
-  text(project.fieldParty);
-  text(project.description);
+  writer.putText(project.fieldParty);
+  writer.putText(project.description);
   writer.put<float>(project.timeZone);
   writer.put<std::int8_t>(project.leapSeconds);
   writer.put<std::uint8_t>(project.averagingMode);
@@ -69,7 +63,7 @@ void putBody(ByteWriter& writer, const KV7_PROJECT& project) {
   writer.put<std::uint32_t>(project.codeDescriptorSorting);
   writer.put<std::uint32_t>(project.codelistManagerTemplateId);
   writer.put<std::uint32_t>(project.reserved);
-  text(project.codelistName);
+  writer.putText(project.codelistName);
   for (const KV7_RECTANGLE* rectangle :
        {&project.initialRectangleWGS84, &project.initialRectangleLocal,
         &project.initialRectangleLocal2}) {
@@ -83,21 +77,6 @@ void putBody(ByteWriter& writer, const KV7_PROJECT& project) {
   writer.put<std::uint16_t>(0);
 }
 
-// A text that another program made longer than its field is cut.
-template <std::size_t size>
-void takeText(ByteReader& reader, char (&field)[size], std::size_t limit = size - 1) {
-  std::size_t length = 0;
-  while (!reader.failed()) {
-    const char letter = reader.take<char>();
-    if (letter == 0) {
-      return;
-    }
-    if (length < limit) {
-      field[length++] = letter;
-    }
-  }
-}
-
 void takeCorner(ByteReader& reader, KV7_CORNER& corner) {
   corner.X = reader.take<double>();
   corner.Y = reader.take<double>();
@@ -108,18 +87,18 @@ void takeCorner(ByteReader& reader, KV7_CORNER& corner) {
 
 bool takeBody(std::span<const std::byte> body, KV7_PROJECT& project) {
   ByteReader reader(body.first(body.size() - endSize));
-  takeText(reader, project.jobName);
+  reader.takeText(project.jobName);
   project.statusFlags = reader.take<std::uint16_t>();
   project.subKind = reader.take<std::uint16_t>();
   project.kind = reader.take<std::uint16_t>();
-  takeText(reader, project.creator);
-  takeText(reader, project.client);
-  takeText(reader, project.street);
-  takeText(reader, project.mapReference);
+  reader.takeText(project.creator);
+  reader.takeText(project.client);
+  reader.takeText(project.street);
+  reader.takeText(project.mapReference);
   project.transformationSet = reader.take<std::uint16_t>();
   project.creationTime = reader.take<double>();
-  takeText(reader, project.fieldParty);
-  takeText(reader, project.description);
+  reader.takeText(project.fieldParty);
+  reader.takeText(project.description);
   project.timeZone = reader.take<float>();
   project.leapSeconds = reader.take<std::int8_t>();
   project.averagingMode = reader.take<std::uint8_t>();
@@ -133,7 +112,7 @@ bool takeBody(std::span<const std::byte> body, KV7_PROJECT& project) {
   project.codeDescriptorSorting = reader.take<std::uint32_t>();
   project.codelistManagerTemplateId = reader.take<std::uint32_t>();
   project.reserved = reader.take<std::uint32_t>();
-  takeText(reader, project.codelistName);
+  reader.takeText(project.codelistName);
   for (KV7_RECTANGLE* rectangle : {&project.initialRectangleWGS84, &project.initialRectangleLocal,
                                    &project.initialRectangleLocal2}) {
     rectangle->DatmK = reader.take<std::uint8_t>();

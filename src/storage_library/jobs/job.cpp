@@ -20,19 +20,9 @@ namespace {
 
 using platform::FileError;
 
+// The list of names is not of a job.
 bool isRecordFile(int number) {
-  switch (number) {
-    case 4:
-    case 5:
-    case 7:
-    case 17:
-    case nameListFile:
-    case spatialIndexFile:
-    case geometryFile:
-      return false;
-    default:
-      return number >= 0 && number < fileCount;
-  }
+  return number != nameListFile && recordFile(number);
 }
 
 int engineLevel(KV7_SECLEVEL level) {
@@ -93,42 +83,6 @@ Status writeStatus(engine::Status status) {
   }
 }
 
-std::span<const IDX_INDEXTREE> indexTrees(int file) {
-  static constexpr IDX_INDEXTREE trees[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4},
-                                            {5, 5}, {6, 6}, {7, 7}, {8, 8}};
-  static constexpr IDX_INDEXTREE points[] = {{1, 1}, {3, 3}, {4, 4}};
-  static constexpr IDX_INDEXTREE codeList[] = {{1, 1}, {2, 2}, {4, 4}, {5, 5}, {6, 6}};
-  static constexpr IDX_INDEXTREE codeInstances[] = {{1, 1}, {2, 2}, {3, 2}};
-  const std::span<const IDX_INDEXTREE> all = trees;
-  switch (file) {
-    case 1:
-      return points;
-    case 3:
-      return all.subspan(1, 2);
-    case 6:
-      return codeList;
-    case 14:
-      return codeInstances;
-    case 2:
-    case 9:
-    case 12:
-    case 23:
-      return all.first(1);
-    case 8:
-    case 13:
-      return all.first(2);
-    case 10:
-    case 15:
-      return all.first(3);
-    case 16:
-      return all.first(7);
-    case 20:
-      return all;
-    default:
-      return {};
-  }
-}
-
 Job::Job(std::string directoryOfJob)
     : directory(std::move(directoryOfJob)),
       geometry_(new GMP::DataFileC),
@@ -136,16 +90,9 @@ Job::Job(std::string directoryOfJob)
   if (!geometry_) {
     throw std::bad_alloc();
   }
-  currentIndex_.fill(0);
   for (const RecordClass& row : recordClasses()) {
-    currentIndex(row.id) = IDX_RECORDS;
+    currentIndex(row.id) = row.firstIndex;
   }
-  using enum KV7_RECTYPE;
-  for (KV7_RECTYPE id : {Session, PointInfo, Point, TransformationSet, Transformation,
-                         MapProjection, Ellipsoid, GeoidModel, ControlPointPair, LocalGridModel}) {
-    currentIndex(id) = 1;
-  }
-  currentIndex(FreeCode) = 3;
 }
 
 Job::~Job() {
@@ -347,13 +294,13 @@ Status Job::createRecordFile(int number) {
   }
   IDX_FILE& file = files_[number];
   const std::vector<std::uint8_t> block = header.bytes();
-  const std::span<const IDX_KEYDEF> keys = keysOfFile(number);
+  const RecordFile& format = *recordFile(number);
   bool isAgain = false;
   const engine::Status status = withHandles(file, [&] {
     // The first attempt may have made the file, and then could not open it.
     return std::exchange(isAgain, true) && platform::fileExists(path(number))
-               ? IDX_Open(file, path(number), openMode, 2, keys)
-               : IDX_Create(file, path(number), openMode, 1, keys, indexTrees(number), block);
+               ? IDX_Open(file, path(number), openMode, 2, format.keys)
+               : IDX_Create(file, path(number), openMode, 1, format.keys, format.trees, block);
   });
   if (status != engine::Status::ok) {
     return status == engine::Status::outOfMemory ? Status::noMemory : Status::cannotWriteFile;
@@ -423,6 +370,7 @@ Status Job::close(int number) {
   setState(number, FileState::closed);
   lastDelivery_.fill({});
   lastNamed_.fill({});
+  namedNumbers.clear();
   return IDX_Close(file) == engine::Status::ok ? Status::ok : Status::cannotClose;
 }
 

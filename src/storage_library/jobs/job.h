@@ -23,12 +23,15 @@
 #include <bitset>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <new>
 #include <optional>
 #include <span>
 #include <string>
 #include <type_traits>
+#include <unordered_set>
+#include <utility>
 
 #include "platform/shared.h"
 #include "record_engine/commit_file.h"
@@ -93,10 +96,11 @@ public:
   platform::Claim claim;  // keeps everybody else from opening the job
   std::shared_ptr<RecordFilters> filters;
   std::shared_ptr<SpatialSearches> searches;
-  std::bitset<81> reservedKeys;  // classes whose key-reservation record is known to be there
+  std::bitset<recordClassLimit>
+      reservedKeys;  // classes whose key-reservation record is known to be there
 
   /// The index on which reading in sequence steps, for each class.
-  std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[static_cast<int>(id)]; }
+  std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[id]; }
 
   /// The record that a read of a class delivered last. An iteration that goes on from it finds the
   /// index still standing there, as long as the file has the same mark (IDX_GetChangeMark).
@@ -105,9 +109,17 @@ public:
     std::uint64_t changeMark = 0;
     RecordBuffer structure;  // up to its first part
   };
-  Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[static_cast<int>(id)]; }
+  Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[id]; }
   /// How many coordinates the job has, once somebody has asked (see points/point_functions.h).
   std::optional<std::uint32_t> coordinateCount;
+  /// The records whose keys begin like that of a structure.
+  struct Border {
+    const void* structure = nullptr;
+    std::uint8_t length = 0;  // of the beginning, of a key of several fields; 0: the whole key
+  };
+  /// Set for one call: reading in order begins and ends there.
+  const Border* border = nullptr;
+
   /// The direction in which points were read last.
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
 
@@ -117,7 +129,14 @@ public:
     std::uint32_t number = 0;
     std::uint64_t changeMark = 0;
   };
-  Named& lastNamed(KV7_RECTYPE id) { return lastNamed_[static_cast<int>(id)]; }
+  /// The numbers that the records of one class name where no index tells it: by that class and the
+  /// one that is named. They hold as long as the mark of the file is the same.
+  struct NamedNumbers {
+    std::uint64_t changeMark = 0;
+    std::unordered_set<std::uint32_t> numbers;
+  };
+  std::map<std::pair<KV7_RECTYPE, KV7_RECTYPE>, NamedNumbers> namedNumbers;
+  Named& lastNamed(KV7_RECTYPE id) { return lastNamed_[id]; }
 
   // ---- Files, opened when they are needed and then until the job is closed
 
@@ -192,9 +211,9 @@ private:
   Status saveState();
   Status writeWaiting();
 
-  std::array<std::uint16_t, 81> currentIndex_;
-  std::array<Delivery, 81> lastDelivery_;
-  std::array<Named, 81> lastNamed_;
+  ForEachClass<std::uint16_t> currentIndex_;
+  ForEachClass<Delivery> lastDelivery_;
+  ForEachClass<Named> lastNamed_;
   std::unique_ptr<IDX_COMMITFILE> commits_;  // before the files, which need it to the last
   bool showsCommits_ = false;                // of a process that died, since nobody can write
   std::array<IDX_FILE, fileCount> files_;
@@ -208,9 +227,6 @@ private:
 /// Repeats an attempt to open or make an object file as long as it fails for want of a handle, and
 /// a record file gives its own. Answers what the attempt answered last.
 GMP::ResultT withHandles(const std::string& path, const std::function<GMP::ResultT()>& attempt);
-
-/// The trees in which a new record file keeps its indexes.
-std::span<const IDX_INDEXTREE> indexTrees(int file);
 
 using JobBody = Status (*)(void* body, Job& job);
 short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* body) noexcept;

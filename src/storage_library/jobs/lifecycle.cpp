@@ -196,7 +196,10 @@ short KV7_Create(short handle) {
     if (surveyjob::platform::fileExists(shared.path(sharedCoordinateSystemFile))) {
       return Status::projectExists;
     }
-    return shared.create(sharedCoordinateSystemFile);
+    const Status status = shared.create(sharedCoordinateSystemFile);
+    const bool isMadeElsewhere = status == Status::cannotWriteFile &&
+                                 shared.openOrCreate(sharedCoordinateSystemFile) == Status::ok;
+    return isMadeElsewhere ? Status::projectExists : status;
   });
 }
 

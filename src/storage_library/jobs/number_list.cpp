@@ -36,13 +36,13 @@ std::uint16_t lowestNumber() {
 }
 
 engine::Status createNumberList(IDX_FILE& file, std::uint16_t lowest) {
-  static constexpr IDX_INDEXTREE trees[] = {{1, 1}, {2, 2}, {3, 3}};
   FileHeader header;
   header.release = nameListRelease;
   header.creationTime = KV7_CurrentTimeMJD();
   header.projectNumber = lowest;
   const std::vector<std::uint8_t> block = header.bytes();
-  return IDX_Create(file, numberListPath(), 'S', 1, keysOfFile(nameListFile), trees, block);
+  const RecordFile& format = *recordFile(nameListFile);
+  return IDX_Create(file, numberListPath(), 'S', 1, format.keys, format.trees, block);
 }
 
 // Puts a new list in the place of a damaged one. Programs may still use the numbers that are lost:

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <span>
 
-#include "geometry/bytes.h"
+#include "platform/bytes.h"
 #include "platform/file.h"
 #include "storage_library/jobs/control_file.h"
 
@@ -12,8 +12,8 @@ namespace surveyjob::storage {
 
 namespace {
 
-using geometry::ByteReader;
-using geometry::ByteWriter;
+using platform::ByteReader;
+using platform::ByteWriter;
 
 constexpr std::uint32_t codeListMagic = 0x0A0B0C0E;
 constexpr std::size_t largestBlock = 243;
@@ -34,26 +34,6 @@ void takeVersions(ByteReader& reader, _KV7_RELEASE& release) {
   release.semanticMinor = reader.take<std::uint8_t>();
 }
 
-template <std::size_t size>
-void putText(ByteWriter& writer, const char (&text)[size]) {
-  writer.putBytes(text, strnlen(text, size - 1));
-  writer.put<std::uint8_t>(0);
-}
-
-template <std::size_t size>
-void takeText(ByteReader& reader, char (&text)[size]) {
-  std::size_t length = 0;
-  while (!reader.failed()) {
-    const char letter = reader.take<char>();
-    if (letter == 0) {
-      return;
-    }
-    if (length < size - 1) {
-      text[length++] = letter;
-    }
-  }
-}
-
 void put(ByteWriter& writer, const FileHeader& header) {
   putVersions(writer, header.release);
   if (header.isCodeList) {
@@ -63,14 +43,14 @@ void put(ByteWriter& writer, const FileHeader& header) {
       writer.put<std::uint32_t>(header.counters[i]);
     }
     writer.put<double>(header.creationTime);
-    putText(writer, header.texts[0]);
-    putText(writer, header.texts[1]);
+    writer.putText(header.texts[0]);
+    writer.putText(header.texts[1]);
     writer.put<std::uint64_t>(0);
     writer.put<std::uint8_t>(0);
     return;
   }
   writer.put<double>(header.release.value);
-  putText(writer, header.release.buildDate);
+  writer.putText(header.release.buildDate);
   writer.put<double>(header.creationTime);
   writer.put<std::uint16_t>(header.projectNumber);
   for (std::uint32_t counter : header.counters) {
@@ -116,11 +96,11 @@ bool FileHeader::parse(const std::uint8_t* block, std::size_t size) {
       header.counters[i] = reader.take<std::uint32_t>();
     }
     header.creationTime = reader.take<double>();
-    takeText(reader, header.texts[0]);
-    takeText(reader, header.texts[1]);
+    reader.takeText(header.texts[0]);
+    reader.takeText(header.texts[1]);
   } else {
     header.release.value = reader.take<double>();
-    takeText(reader, header.release.buildDate);
+    reader.takeText(header.release.buildDate);
     header.creationTime = reader.take<double>();
     header.projectNumber = reader.take<std::uint16_t>();
     for (std::uint32_t& value : header.counters) {
@@ -161,7 +141,7 @@ Status readRelease(KV7_DBTYPE kind, const std::string& path, _KV7_RELEASE& relea
   takeVersions(reader, stored);
   if (!isControlFile && !isCodeList) {
     stored.value = reader.take<double>();
-    takeText(reader, stored.buildDate);
+    reader.takeText(stored.buildDate);
   }
   release = stored;
   return Status::ok;

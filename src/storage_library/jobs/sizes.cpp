@@ -56,7 +56,8 @@ Status sumOfFiles(const std::string& directory, const std::string& fileName, Job
     }
   }
   if (withAttachments) {
-    IDX_FILE* records = job && job->open(2) == Status::ok ? &job->file(2) : nullptr;
+    IDX_FILE* records =
+        job && job->open(attachmentFile) == Status::ok ? &job->file(attachmentFile) : nullptr;
     for (const std::string& path : attachmentsOf(directory, fileName, records)) {
       std::uint32_t bytes = 0;
       if (sizeOf(path, bytes) == Status::ok) {

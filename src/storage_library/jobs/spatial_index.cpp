@@ -7,12 +7,13 @@
 #include <new>
 
 #include "geometry/access.h"
-#include "geometry/bytes.h"
+#include "platform/bytes.h"
 #include "platform/file.h"
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/job.h"
 #include "storage_library/jobs/release.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
@@ -35,7 +36,7 @@ using TreeHeader = std::array<std::byte, headerSize>;
 
 TreeHeader treeHeader(int tree, std::uint32_t id) {
   TreeHeader header;
-  geometry::ByteWriter writer(header.data());
+  platform::ByteWriter writer(header.data());
   writer.put<std::uint32_t>(id);
   writer.put<std::uint8_t>(jobRelease.format);
   writer.put<std::uint8_t>(jobRelease.secondFormat);
@@ -112,7 +113,7 @@ bool SpatialIndex::loadTree(int number, std::uint32_t headerId) {
       object.Read(stored.data(), headerSize) < 0) {
     return false;
   }
-  geometry::ByteReader reader(stored);
+  platform::ByteReader reader(stored);
   const std::uint32_t id = reader.take<std::uint32_t>();
   const bool hasOtherFormat = reader.take<std::uint8_t>() != jobRelease.format;
   const bool hasOtherSecondFormat = reader.take<std::uint8_t>() != jobRelease.secondFormat;
@@ -485,7 +486,9 @@ int KV7_CrsQuadTree(std::uint32_t systemKind, std::uint32_t datumKind) {
 }
 
 int KV7_PointQuadTree(const KV7_COORD& point) {
-  return point.coordinateClass == '2' ? noTree : KV7_CrsQuadTree(point.CSysK, point.DatmK);
+  return point.coordinateClass == surveyjob::storage::classWithoutPlace
+             ? noTree
+             : KV7_CrsQuadTree(point.CSysK, point.DatmK);
 }
 
 void KV7_SetQuadTreeNodeCapacity(std::uint32_t capacity) {

@@ -4,14 +4,11 @@
 #include "storage_library/records/filters.h"
 #include "storage_library/records/stored_record.h"
 #include "storage_library/schema/key_text.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
 namespace {
-
-constexpr std::uint8_t ownerPoint = 1;
-constexpr int spatialIndex = 9;
-constexpr std::uint8_t classWithoutPlace = '2';
 
 struct Id {
   char text[54];
@@ -136,7 +133,6 @@ bool matchesPattern(const char* pattern, const char* text) {
 
 bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
              std::span<const std::uint32_t> codes, std::span<const std::uint32_t> groups) {
-  constexpr int ownerIndex = 2;
   if (codes.empty() && groups.empty()) {
     return true;
   }
@@ -149,11 +145,11 @@ bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
   wanted.as<KV7_CODE_INSTANCE>().CInstOType = ownerType;
   wanted.as<KV7_CODE_INSTANCE>().CInstONum = owner;
   IDX_KEY key;
-  if (!succeeded(IDX_GetField(file, ownerIndex, row.fields, wanted.bytes, -1, key))) {
+  if (!succeeded(IDX_GetField(file, codeOwnerIndex, row.fields, wanted.bytes, -1, key))) {
     return false;
   }
-  engine::Status status = IDX_Find(file, ownerIndex, key.bytes, 8, IDX_COMPARE::equal);
-  while (succeeded(status) && IDX_StandsOnKey(file, ownerIndex, key.bytes)) {
+  engine::Status status = IDX_Find(file, codeOwnerIndex, key.bytes, 8, IDX_COMPARE::equal);
+  while (succeeded(status) && IDX_StandsOnKey(file, codeOwnerIndex, key.bytes)) {
     RecordBuffer record;
     if (succeeded(IDX_Read(file, row.fields, record.bytes))) {
       const std::uint32_t code = record.as<KV7_CODE_INSTANCE>().CInstDescrNum;
@@ -168,7 +164,7 @@ bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
         return true;
       }
     }
-    status = IDX_Step(file, ownerIndex, IDX_MOVE::next);
+    status = IDX_Step(file, codeOwnerIndex, IDX_MOVE::next);
   }
   return false;
 }
@@ -212,7 +208,7 @@ bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point) 
     return false;
   }
   // A search on the map has compared the places already.
-  return job.currentIndex(readAs) == spatialIndex || isInAreas(filter, coord);
+  return job.currentIndex(readAs) == mapIndex || isInAreas(filter, coord);
 }
 
 }  // namespace surveyjob::storage

@@ -13,17 +13,10 @@
 #include "storage_library/records/point_run.h"
 #include "storage_library/records/stored_record.h"
 #include "storage_library/schema/key_text.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
-inline constexpr int sessionFile = 0;
-inline constexpr int codeInstanceFile = 14;
-inline constexpr std::uint16_t pointIdIndex = 1;
-
-/// KV7_PNTINFO::InfFlg; the deleted flag is that of KV7_COORD::status, too.
-inline constexpr std::uint16_t isDeleted = 1;
-inline constexpr std::uint16_t hasIdentity = 0x4000;
-inline constexpr std::uint16_t hasCoordinate = 0x8000;
 inline constexpr std::uint16_t ownFlags = isDeleted | hasIdentity | hasCoordinate;
 
 inline const RecordClass& pointClass() {
@@ -53,7 +46,7 @@ GMP::QuadTreePointC placeOf(const KV7_COORD& coord, std::uint32_t number);
 
 /// Coordinates of these classes may stand beside others of the same id and class.
 constexpr bool mayRepeat(std::uint8_t coordinateClass) {
-  return coordinateClass == '#' || coordinateClass == '(' || coordinateClass == '2';
+  return coordinateClass == '#' || coordinateClass == '(' || coordinateClass == classWithoutPlace;
 }
 
 /// Before a point gets a coordinate of this class: duplicateKey when it has one that may not

@@ -14,9 +14,6 @@ namespace surveyjob::storage {
 
 namespace {
 
-constexpr std::uint8_t ownerPoint = 1;
-constexpr int codeOwnerIndex = 2;
-
 Status openForChange(Job& job) {
   return succeeded(job.open(pointFile)) ? job.change(pointFile) : Status::ok;
 }

@@ -4,6 +4,7 @@
 #include "storage_library/jobs/counters.h"
 #include "storage_library/records/key_run.h"
 #include "storage_library/records/record_functions.h"
+#include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
@@ -11,8 +12,6 @@ using EngineStatus = surveyjob::engine::Status;
 namespace {
 
 using enum KV7_RECTYPE;
-
-constexpr int nameIndex = 1;
 
 /// A job has one at most. `known` is the number that it had last.
 bool findTransformationSet(Job& job, std::uint32_t known, KV7_TRFSET& set) {

@@ -43,8 +43,7 @@ short KV7_GetNumRec(short handle, KV7_RECTYPE id, std::uint32_t& count) {
   }
   const RecordClass* row = recordClass(id);
   if (!row) {
-    const int value = static_cast<int>(id);
-    return value >= 1 && value <= 80 ? KV7_NOT_OFFERED : KV7_OUT_OF_RANGE;
+    return static_cast<short>(statusWithoutRecords(id));
   }
   return onJobOf(*row, handle, [&](Job& job) {
     const Status status = job.open(job.fileOf(*row));

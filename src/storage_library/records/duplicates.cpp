@@ -7,12 +7,12 @@
 #include "storage_library/records/record_by_name.h"
 #include "storage_library/records/record_rules.h"
 #include "storage_library/records/references.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
 namespace {
 
-constexpr int nameIndex = 1;
 constexpr int shortCutIndex = 2;
 constexpr int codeIndex = 2;  // of attributes
 constexpr std::uint32_t noShortCut = 0x7FFFFFFF;

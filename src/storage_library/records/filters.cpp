@@ -306,10 +306,8 @@ short KV7_ClearFilter(short handle, KV7_RECTYPE recordClass) {
       case ZntMeasurement:
         filters.measurements.filter = {};
         return Status::ok;
-      default: {
-        const int id = static_cast<int>(recordClass);
-        return id >= 1 && id <= 80 ? Status::notOffered : Status::outOfRange;
-      }
+      default:
+        return statusWithoutRecords(recordClass);
     }
   });
 }

@@ -92,7 +92,7 @@ bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point);
 bool isInAreas(const KV7_PNTFILTER& filter, const KV7_COORD& coord);
 
 /// Whether an object carries one of these codes, or one of these groups if no codes are given.
-/// Without either everything passes. `ownerType`: 1 point, 2 free code, 3 feature.
+/// Without either everything passes. `ownerType`: as ownerPoint.
 bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
              std::span<const std::uint32_t> codes, std::span<const std::uint32_t> groups);
 

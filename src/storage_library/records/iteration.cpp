@@ -5,14 +5,12 @@
 
 #include "storage_library/records/point_run.h"
 #include "storage_library/schema/key_text.h"
+#include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
 
 namespace {
-
-constexpr int spatialIndex = 9;
-constexpr int pointIdIndex = 1;
 
 // The structure may hold the identity alone, but the key has more: go through the keys of the id.
 Status findPointOfId(Job& job, const KV7_PNTINFO& point, std::uint32_t number) {
@@ -69,7 +67,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   if (!state || (state->recordNumber == 0 && state->index == 0)) {
     return Status::ok;
   }
-  if (state->recordNumber == 0 || state->index == spatialIndex) {
+  if (state->recordNumber == 0 || state->index == mapIndex) {
     job.currentIndex(id) = state->index;
     return Status::ok;
   }
@@ -79,7 +77,8 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   IDX_FILE& file = job.file(*row);
   const std::uint32_t number = state->recordNumber;
   const int index = state->index;
-  const auto* point = row->file == 1 ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
+  const auto* point =
+      row->file == pointFile ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
   const bool isPointById = point && index == pointIdIndex;
   const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
   if (isLastDelivery(job, whole, structure, index) && IDX_StandsOnRecord(file, index, number)) {

@@ -22,7 +22,8 @@ public:
   /// The same over the records of all classes.
   bool nextOfAny() { return step(false); }
   std::uint32_t number() const { return file_.currentRecord; }
-  const IDX_KEY& key() const { return key_; }
+  /// Null when the structure has no such key.
+  const IDX_KEY* key() const { return hasKey_ ? &key_ : nullptr; }
 
 private:
   bool step(bool ofClass);

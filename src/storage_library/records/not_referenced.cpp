@@ -9,6 +9,7 @@
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/references.h"
 #include "storage_library/schema/key_text.h"
+#include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
@@ -16,10 +17,6 @@ using EngineStatus = surveyjob::engine::Status;
 namespace {
 
 using enum KV7_RECTYPE;
-
-constexpr std::uint16_t hasCoordinate = 0x8000;
-constexpr std::uint8_t hybrid = 5;
-constexpr int stationingFile = 15;
 
 /// A coordinate of another record, or of the point's own, that belongs to the point.
 bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
@@ -34,9 +31,9 @@ bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
       throw ReadFailure();  // it may belong to the point
     }
     const KV7_PNTCOORD& data = other.as<PointRecord>().data;
-    const bool isDeleted = (data.coord.status & 1) != 0;
+    const bool isLive = (data.coord.status & isDeleted) == 0;
     if ((data.info.InfFlg & hasCoordinate) != 0 && data.coord.APntNum == number &&
-        (mode == DeleteMode::hard || !isDeleted)) {
+        (mode == DeleteMode::hard || isLive)) {
       return true;
     }
   }
@@ -46,7 +43,7 @@ bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
 bool isHybrid(Job& job, std::uint32_t number) {
   StoredRecord record;
   return succeeded(KV7_ReadByKey(job, Transformation, number, record)) &&
-         record.as<TransformationRecord>().data.kind == hybrid;
+         record.as<TransformationRecord>().data.kind == hybridTransformation;
 }
 
 /// Whether the records of this class are searched at all.
@@ -85,19 +82,27 @@ bool isInIndex(Job& job, const RecordClass& row, const Link& link, std::uint32_t
   return link.to == CodeDescriptor && link.from == CodeInstance ? run.nextOfAny() : run.next();
 }
 
-bool names(const StoredRecord& record, const Link& link, std::uint32_t number) {
+/// 0: the link does not count in this record.
+std::uint32_t namedBy(const StoredRecord& record, const Link& link) {
   const std::byte* structure = record.buffer.bytes + record.row->structureOffset;
   std::uint32_t named = 0;
   std::memcpy(&named, structure + link.offset, link.width);
-  return named == number && (link.selectorValue == 0 ||
-                             std::uint8_t(structure[link.selectorOffset]) == link.selectorValue);
+  const bool counts =
+      link.selectorValue == 0 || std::uint8_t(structure[link.selectorOffset]) == link.selectorValue;
+  return counts ? named : 0;
 }
 
-/// The latest records are the likeliest to name one.
-Status searchFile(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
-                  std::uint32_t number) {
+/// Which numbers the records of a class name in fields without an index. They are read once:
+/// deleting many records in a row does not read the file each time.
+Status readNamed(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
+                 Job::NamedNumbers& named) {
   IDX_FILE& file = job.file(row);
   EngineStatus status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::last);
+  const std::uint64_t mark = IDX_GetChangeMark(file);
+  if (named.changeMark == mark) {
+    return Status::ok;
+  }
+  named = {};
   for (; succeeded(status); status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::previous)) {
     if (!standsOnClass(job, row)) {
       continue;
@@ -109,14 +114,23 @@ Status searchFile(Job& job, const RecordClass& row, const std::vector<const Link
       }
       return links[0]->to == Transformation ? Status::referenceViolated : Status::invalidData;
     }
-    const bool isItself = row.id == links[0]->to && record.number == number;
     for (const Link* link : links) {
-      if (!isItself && names(record, *link, number)) {
-        return Status::referenceViolated;
+      const std::uint32_t number = namedBy(record, *link);
+      if (number != 0 && !(row.id == link->to && record.number == number)) {
+        named.numbers.insert(number);
       }
     }
   }
+  named.changeMark = mark;
   return Status::ok;
+}
+
+Status searchFile(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
+                  std::uint32_t number) {
+  Job::NamedNumbers& named = job.namedNumbers[{row.id, links[0]->to}];
+  const Status status = readNamed(job, row, links, named);
+  return status == Status::ok && named.numbers.count(number) != 0 ? Status::referenceViolated
+                                                                  : status;
 }
 
 /// Searches the records of one class.

@@ -3,14 +3,11 @@
 #include <cstring>
 
 #include "storage_library/schema/key_text.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
-namespace {
-
-constexpr int pointIdIndex = 1;
-
-}  // namespace
+namespace {}  // namespace
 
 PointRun::PointRun(Job& job, const char* pointId)
     : job_(job),

@@ -3,14 +3,14 @@
 #include <optional>
 
 #include "storage_library/records/iteration.h"
+#include "storage_library/records/key_run.h"
 #include "storage_library/records/record_functions.h"
+#include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
 
 namespace {
-
-constexpr int nameIndex = 1;
 
 /// The name index of a code list is ordered by classes: its keys begin with their record-type code.
 bool isOrderedByClass(const RecordClass& row, int index) {
@@ -153,8 +153,20 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
                ? status
                : Status::noMoreRecords;
   }
+  std::optional<KeyRun> border;
+  if (const Job::Border* const asked = job.border) {
+    if (asked->length == 0) {
+      border.emplace(job, row, state.index, asked->structure);
+    } else {
+      border.emplace(job, row, state.index, asked->structure, asked->length);
+    }
+    if (!border->key()) {
+      return Status::noMoreRecords;
+    }
+  }
   const std::uint16_t indexBefore = job.currentIndex(row.id);
-  const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record);
+  const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record,
+                               border ? border->key() : nullptr);
   if (isDelivered(status)) {
     state.recordNumber = record.number;
     state.index = job.currentIndex(row.id);

@@ -6,13 +6,12 @@
 
 #include "storage_library/records/point_run.h"
 #include "storage_library/schema/key_text.h"
+#include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
 
 namespace {
-
-constexpr int nameIndex = 1;
 
 template <std::size_t size>
 const char* ended(char (&name)[size]) {
@@ -118,8 +117,7 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
   record.clear();
   std::string key;
   if (!searchKey(id, structure, key)) {
-    const int value = static_cast<int>(id);
-    return value >= 1 && value <= 80 ? Status::notOffered : Status::outOfRange;
+    return statusWithoutRecords(id);
   }
   const RecordClass& row = *recordClass(id);
   const bool isCodeList = row.file == codeListFile;
@@ -219,7 +217,7 @@ Status KV7_FindPointById(Job& job, const char* pointId, std::uint8_t coordinateC
       return status;
     }
     const KV7_PNTCOORD& point = record.as<PointRecord>().data;
-    if ((point.info.InfFlg & 0x8000) != 0 && (point.coord.status & 1) == 0 &&
+    if ((point.info.InfFlg & hasCoordinate) != 0 && (point.coord.status & isDeleted) == 0 &&
         point.coord.DatmK <= lastDatumKind) {
       return Status::ok;
     }

@@ -12,70 +12,90 @@ namespace {
 using enum KV7_RECTYPE;
 using enum Check;
 
-constexpr Checks inJobFiles = {number, duplicates, references};
-constexpr Checks inCodeList = {references, number, duplicates};
-
-constexpr Checks numberFirst = {number, duplicates, references};
 constexpr Checks duplicatesFirst = {duplicates, number, references};
 constexpr Checks numberLast = {duplicates, references, number};
 constexpr Checks referencesFirst = {references, number, duplicates};
 
-constexpr auto noKeys = Reservation::none;
 constexpr auto all = Reservation::all;
-
-constexpr bool neighbours = true;
 
 template <class Structure>
 constexpr std::size_t timeOf = offsetof(Structure, modificationTime);
 
-/// Class, checks of an add, checks of an update, key reservation, ...
 constexpr RecordRules rules[] = {
-    {Session, inJobFiles, numberFirst},
+    {.id = Feature, .filter = &featureFilter},
+    {.id = FeatureRelation, .checkDuplicates = checkPair, .findsNeighbours = true},
+    {.id = FeatureResult, .filter = &featureResultFilter},
 
-    {Feature, inJobFiles, numberFirst, noKeys, nullptr, 0, &featureFilter},
-    {FeatureRelation, inJobFiles, numberFirst, noKeys, checkPair, 0, nullptr, neighbours},
-    {FeatureResult, inJobFiles, numberFirst, noKeys, nullptr, 0, &featureResultFilter},
+    {.id = CodeGroup,
+     .add = referencesFirst,
+     .update = numberLast,
+     .reservation = all,
+     .checkDuplicates = checkName},
+    {.id = CodeDescriptor,
+     .add = referencesFirst,
+     .update = numberLast,
+     .reservation = all,
+     .checkDuplicates = checkCodeDescriptor,
+     .filter = &codeDescriptorFilter},
+    {.id = AttributeDescriptor,
+     .add = referencesFirst,
+     .update = referencesFirst,
+     .reservation = all,
+     .checkDuplicates = checkAttributeDescriptor},
 
-    {CodeGroup, inCodeList, numberLast, all, checkName},
-    {CodeDescriptor, inCodeList, numberLast, all, checkCodeDescriptor, 0, &codeDescriptorFilter},
-    {AttributeDescriptor, inCodeList, referencesFirst, all, checkAttributeDescriptor},
+    {.id = TransformationSet,
+     .update = numberLast,
+     .reservation = all,
+     .checkDuplicates = checkTransformationSet,
+     .timeOffset = timeOf<KV7_TRFSET>},
+    {.id = Transformation,
+     .update = duplicatesFirst,
+     .checkDuplicates = checkNameAndTime,
+     .timeOffset = timeOf<KV7_TRANSFORM>},
+    {.id = MapProjection,
+     .update = duplicatesFirst,
+     .checkDuplicates = checkNameAndTime,
+     .timeOffset = timeOf<KV7_MAPPRJ>},
+    {.id = Ellipsoid,
+     .update = duplicatesFirst,
+     .checkDuplicates = checkNameAndTime,
+     .timeOffset = timeOf<KV7_REFELLIPS>},
+    {.id = GeoidModel,
+     .update = duplicatesFirst,
+     .checkDuplicates = checkNameAndTime,
+     .timeOffset = timeOf<KV7_GEOIDMODEL>},
+    {.id = LocalGridModel,
+     .update = duplicatesFirst,
+     .checkDuplicates = checkNameAndTime,
+     .timeOffset = timeOf<KV7_LOCG>},
+    {.id = ControlPointPair, .update = numberLast, .reservation = all},
 
-    {TransformationSet, inJobFiles, numberLast, all, checkTransformationSet, timeOf<KV7_TRFSET>},
-    {Transformation, inJobFiles, duplicatesFirst, noKeys, checkNameAndTime, timeOf<KV7_TRANSFORM>},
-    {MapProjection, inJobFiles, duplicatesFirst, noKeys, checkNameAndTime, timeOf<KV7_MAPPRJ>},
-    {Ellipsoid, inJobFiles, duplicatesFirst, noKeys, checkNameAndTime, timeOf<KV7_REFELLIPS>},
-    {GeoidModel, inJobFiles, duplicatesFirst, noKeys, checkNameAndTime, timeOf<KV7_GEOIDMODEL>},
-    {ControlPointPair, inJobFiles, numberLast, all},
-    {LocalGridModel, inJobFiles, duplicatesFirst, noKeys, checkNameAndTime, timeOf<KV7_LOCG>},
-
-    {FreeCode, inJobFiles, numberLast},
-    {PointResult, inJobFiles, numberFirst, all, nullptr, 0, &pointResultFilter},
-    {Application, inJobFiles, numberFirst, all, nullptr, 0, &applicationFilter},
-    {Vector, inJobFiles, numberFirst, noKeys, checkName},
-    {ZntCorrection, inJobFiles, numberFirst, all, nullptr, 0, nullptr, neighbours},
-    {InstrumentInfo, inJobFiles, numberFirst, all, nullptr, 0, nullptr, neighbours},
-    {InstrumentSetup, inJobFiles, numberFirst, all, nullptr, 0, nullptr, neighbours},
-    {ZntCalibration, inJobFiles, numberFirst, all, nullptr, 0, nullptr, neighbours},
-    {ZntMeasurement, inJobFiles, numberFirst, all, nullptr, 0, &measurementFilter},
-    {CodeInstance, inJobFiles, numberFirst, noKeys, checkPair, 0, nullptr, neighbours},
-    {AttributeInstance, inJobFiles, numberFirst, noKeys, checkPair, 0, nullptr, neighbours},
-    {RoadStationing, inJobFiles, numberFirst, all, nullptr, 0, nullptr, neighbours},
-    {RoadStationEquation, inJobFiles, numberFirst},
-    {GpsReferenceStation, inJobFiles, numberFirst, all, nullptr, 0, nullptr, neighbours},
-    {Attachment, inJobFiles, numberFirst, noKeys, nullptr, 0, nullptr, neighbours},
-    {RoadSuperelevation, inJobFiles, numberFirst, Reservation::reads, nullptr, 0, nullptr,
-     neighbours},
-    {RoadPathStation, inJobFiles, numberFirst, Reservation::reads, nullptr, 0, nullptr, neighbours},
+    {.id = FreeCode, .update = numberLast},
+    {.id = PointResult, .reservation = all, .filter = &pointResultFilter},
+    {.id = Application, .reservation = all, .filter = &applicationFilter},
+    {.id = Vector, .checkDuplicates = checkName},
+    {.id = ZntCorrection, .reservation = all, .findsNeighbours = true},
+    {.id = InstrumentInfo, .reservation = all, .findsNeighbours = true},
+    {.id = InstrumentSetup, .reservation = all, .findsNeighbours = true},
+    {.id = ZntCalibration, .reservation = all, .findsNeighbours = true},
+    {.id = ZntMeasurement, .reservation = all, .filter = &measurementFilter},
+    {.id = CodeInstance, .checkDuplicates = checkPair, .findsNeighbours = true},
+    {.id = AttributeInstance, .checkDuplicates = checkPair, .findsNeighbours = true},
+    {.id = RoadStationing, .reservation = all, .findsNeighbours = true},
+    {.id = GpsReferenceStation, .reservation = all, .findsNeighbours = true},
+    {.id = Attachment, .findsNeighbours = true},
+    {.id = RoadSuperelevation, .reservation = Reservation::reads, .findsNeighbours = true},
+    {.id = RoadPathStation, .reservation = Reservation::reads, .findsNeighbours = true},
 };
 
-/// For classes with functions of their own.
-constexpr RecordRules none = {{}, inJobFiles, numberFirst};
+/// For all other classes.
+constexpr RecordRules usual;
 
-constexpr std::array<const RecordRules*, 81> places = [] {
-  std::array<const RecordRules*, 81> found;
-  found.fill(&none);
+constexpr ForEachClass<const RecordRules*> places = [] {
+  ForEachClass<const RecordRules*> found;
+  found.fill(&usual);
   for (const RecordRules& row : rules) {
-    found[static_cast<std::size_t>(row.id)] = &row;
+    found[row.id] = &row;
   }
   return found;
 }();
@@ -83,7 +103,7 @@ constexpr std::array<const RecordRules*, 81> places = [] {
 }  // namespace
 
 const RecordRules& recordRules(KV7_RECTYPE id) {
-  return *places[static_cast<std::size_t>(id)];
+  return *places[id];
 }
 
 void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {

@@ -24,9 +24,9 @@ enum class Reservation : std::uint8_t { none, reads, all };
 struct RecordRules {
   static constexpr std::size_t noTime = 0;
 
-  KV7_RECTYPE id;
-  Checks add;
-  Checks update;
+  KV7_RECTYPE id = {};
+  Checks add = {Check::number, Check::duplicates, Check::references};
+  Checks update = {Check::number, Check::duplicates, Check::references};
   Reservation reservation = Reservation::none;
   /// duplicateKey when another record has what must be unique in this one.
   Status (*checkDuplicates)(Job& job, const RecordClass& row, void* structure,

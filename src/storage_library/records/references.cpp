@@ -1,5 +1,6 @@
 // References checked before a write, and records that would join the same two records twice.
 #include "storage_library/records/references.h"
+#include "storage_library/schema/record_values.h"
 
 #include <cstring>
 
@@ -7,8 +8,6 @@ using namespace surveyjob::storage;
 using EngineStatus = surveyjob::engine::Status;
 
 namespace {
-
-constexpr std::uint16_t deletedPoint = 1;
 
 bool hasReferences(KV7_RECTYPE id) {
   using enum KV7_RECTYPE;
@@ -65,8 +64,7 @@ const PairSearch* pairSearch(KV7_RECTYPE id) {
 Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, CheckMode mode,
                            const void* stored, std::vector<StoredRecord>* found) {
   if (!hasReferences(id)) {
-    const int value = static_cast<int>(id);
-    return value >= 1 && value <= 80 ? Status::notOffered : Status::outOfRange;
+    return statusWithoutRecords(id);
   }
   if (id == KV7_RECTYPE::ControlPointPair &&
       job.open(job.fileOf(*recordClass(id))) == Status::formatVersion) {
@@ -101,7 +99,7 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
       return Status::notFound;
     }
     known = {.number = number, .changeMark = IDX_GetChangeMark(file)};
-    if (isOfPoint && (record.as<PointRecord>().data.info.InfFlg & deletedPoint) != 0) {
+    if (isOfPoint && (record.as<PointRecord>().data.info.InfFlg & isDeleted) != 0) {
       return Status::notFound;
     }
     if (found) {

@@ -5,6 +5,7 @@
 #include "storage_library/records/record_by_name.h"
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/search_keys.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
@@ -12,7 +13,6 @@ namespace {
 
 using EngineStatus = engine::Status;
 
-constexpr int nameIndex = 1;
 constexpr double sameTime = 1e-6;
 
 /// Ends the texts by which records are searched within their fields.

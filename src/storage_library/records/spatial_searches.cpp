@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "storage_library/jobs/job.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 

@@ -14,9 +14,6 @@
 
 namespace surveyjob::storage {
 
-/// The index of an iteration state that stands for the map.
-inline constexpr std::uint16_t mapIndex = 9;
-
 struct SpatialSearch {
   int tree = noTree;
   std::uint32_t types = 0;  // of the objects

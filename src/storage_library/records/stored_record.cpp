@@ -7,6 +7,7 @@
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/release.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
@@ -33,10 +34,10 @@ struct Parts {
 };
 
 const Parts& partsOf(const RecordClass& row) {
-  static const std::array<Parts, 81> all = [] {
-    std::array<Parts, 81> found;
+  static const ForEachClass<Parts> all = [] {
+    ForEachClass<Parts> found;
     for (const RecordClass& each : recordClasses()) {
-      Parts& parts = found[static_cast<std::size_t>(each.id)];
+      Parts& parts = found[each.id];
       for (const IDX_FIELD& field : each.fields) {
         if (RecordClass::isPart(field)) {
           parts.fields.at(parts.count++) = &field;
@@ -45,7 +46,7 @@ const Parts& partsOf(const RecordClass& row) {
     }
     return found;
   }();
-  return all[static_cast<std::size_t>(row.id)];
+  return all[row.id];
 }
 
 template <class Action>
@@ -63,7 +64,7 @@ void setNumber(StoredRecord& record, std::uint32_t number) {
   record.number = number;
   const RecordClass& row = *record.row;
   row.setNumber(record.buffer.bytes + row.structureOffset, number);
-  if (row.file == 1) {  // a point is known by both of its parts
+  if (row.file == pointFile) {  // a point is known by both of its parts
     record.as<PointRecord>().data.info.APntNum = number;
     record.as<PointRecord>().data.coord.PntNum = number;
   }
@@ -196,8 +197,7 @@ Status KV7_ReadByKey(Job& job, KV7_RECTYPE id, std::uint32_t number, StoredRecor
                      bool withParts) {
   const RecordClass* row = recordClass(id);
   if (!row) {
-    const int value = static_cast<int>(id);
-    return value >= 1 && value <= 80 ? Status::notOffered : Status::outOfRange;
+    return statusWithoutRecords(id);
   }
   // A file that does not open makes the read fail.
   const Status opened = job.open(job.fileOf(*row));
@@ -206,31 +206,15 @@ Status KV7_ReadByKey(Job& job, KV7_RECTYPE id, std::uint32_t number, StoredRecor
   }
   job.file(*row).currentRecord = number;
   const Status status = KV7_FetchRecord(job, *row, withParts, record);
-  using enum KV7_RECTYPE;
-  switch (id) {
-    case Feature:
-    case FeatureRelation:
-    case FeatureResult:
-    case AttributeDescriptor:
-    case PointResult:
-    case Application:
-    case ZntMeasurement:
-    case AttributeInstance:
-    case Attachment:
-      if (status != Status::ok) {
-        return status;
-      }
-      break;
-    default:
-      if (status != Status::ok) {
-        return status == Status::noMemory ? status : Status::notFound;
-      }
+  if (status != Status::ok) {
+    const bool tellsWhy = row->carriesParts() && row->file != pointFile;
+    return tellsWhy || status == Status::noMemory ? status : Status::notFound;
   }
   bool isRight = record.typeCode == row->typeCode;
-  if (id == PointInfo) {
-    isRight = (record.as<PointRecord>().data.info.InfFlg & 0x4000) != 0;
-  } else if (id == Coordinate) {
-    isRight = (record.as<PointRecord>().data.info.InfFlg & 0x8000) != 0;
+  if (id == KV7_RECTYPE::PointInfo) {
+    isRight = (record.as<PointRecord>().data.info.InfFlg & hasIdentity) != 0;
+  } else if (id == KV7_RECTYPE::Coordinate) {
+    isRight = (record.as<PointRecord>().data.info.InfFlg & hasCoordinate) != 0;
   }
   if (!isRight) {
     record.clear();
@@ -300,28 +284,13 @@ Status KV7_DeleteCurrent(Job& job, const RecordClass& row) {
 }
 
 Status KV7_FreeBlob(KV7_RECTYPE id, void* structure) {
-  using enum KV7_RECTYPE;
-  switch (id) {
-    case RoadSuperelevation:
-    case RoadPathStation:
-      return Status::ok;
-    case Coordinate:
-    case Point:
-    case Feature:
-    case FeatureRelation:
-    case FeatureResult:
-    case AttributeDescriptor:
-    case PointResult:
-    case Application:
-    case ZntMeasurement:
-    case AttributeInstance:
-    case Attachment:
-      break;
-    default:
-      return Status::outOfRange;
+  const RecordClass* found = recordClass(id);
+  // Roads are accepted although their structures have no parts.
+  if (!found || (!found->carriesParts() && found->file != roadFile)) {
+    return Status::outOfRange;
   }
   Status status = Status::ok;
-  const RecordClass& row = *recordClass(id);
+  const RecordClass& row = *found;
   auto* bytes = static_cast<std::byte*>(structure) - row.structureOffset;
   forEachPart(row, [&](const IDX_FIELD& part, std::byte*) {
     if (!row.carries(part)) {

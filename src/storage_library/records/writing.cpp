@@ -4,6 +4,7 @@
 #include "storage_library/records/coordinate_systems.h"
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/references.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
@@ -186,7 +187,6 @@ Status deleteRecord(Job& job, const RecordClass& row, void* structure) {
 
 Status reserveNumber(Job& job, const RecordClass& row, void* structure) {
   constexpr std::uint32_t lastNumber = 0x7FFFFFFE;
-  constexpr std::uint16_t hasCoordinate = 0x8000;
   if (row.id == KV7_RECTYPE::Coordinate) {  // it may join the record of its point
     const std::uint32_t point = static_cast<KV7_COORD*>(structure)->APntNum;
     StoredRecord record;

@@ -1,6 +1,8 @@
 // Field templates of the code list, of free codes, and of codes given to objects.
 //
-// The comments are the field numbers. They, the letters and the keys are part of the file format.
+// These templates are the file format: fields in their order, with letters and keys. One that has
+// been released never changes, since records that are stored could not be read with another one.
+// The comments are the field numbers.
 #pragma once
 
 #include <array>

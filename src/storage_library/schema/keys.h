@@ -1,8 +1,9 @@
-// The keys of each record file. Index numbers, key types and segments are part of the file format,
-// also of indexes that nothing feeds.
+// The keys of each record file, and the trees in which a new file keeps its indexes. Index numbers,
+// key types, segments and trees are part of the file format, also of indexes that nothing feeds.
 #pragma once
 
 #include "record_engine/field.h"
+#include "record_engine/record_file.h"
 
 namespace surveyjob::storage {
 
@@ -63,5 +64,12 @@ constexpr IDX_KEYDEF roadKeys[] = {
 constexpr IDX_KEYDEF nameListKeys[] = {{1, 0}, {2, 0}, {3, 10}};  // DBM.LST
 
 constexpr IDX_KEYDEF keyReservationKeys[] = {{1, 5}};  // X23
+
+// Index, tree. Most files have a tree for each index; those without any keep all in tree 0.
+constexpr IDX_INDEXTREE ownTrees[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4},
+                                      {5, 5}, {6, 6}, {7, 7}, {8, 8}};
+constexpr IDX_INDEXTREE pointTrees[] = {{1, 1}, {3, 3}, {4, 4}};
+constexpr IDX_INDEXTREE codeListTrees[] = {{1, 1}, {2, 2}, {4, 4}, {5, 5}, {6, 6}};
+constexpr IDX_INDEXTREE codeTrees[] = {{1, 1}, {2, 2}, {3, 2}};
 
 }  // namespace surveyjob::storage

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "storage_library/schema/record_class.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 namespace {
@@ -12,11 +13,6 @@ using enum Need;
 
 constexpr bool blocks = true;
 constexpr bool letsGo = false;
-
-constexpr std::uint8_t ownerPoint = 1;
-constexpr std::uint8_t ownerFreeCode = 2;
-constexpr std::uint8_t ownerFeature = 3;
-constexpr std::uint8_t hybrid = 5;  // a transformation made of two others
 
 constexpr std::size_t hybridParts = offsetof(KV7_TRANSFORM, params);
 
@@ -52,9 +48,9 @@ constexpr Link list[] = {
     {TransformationSet, offsetof(KV7_TRFSET, localGridModel), 4, LocalGridModel, optional, blocks},
 
     {Transformation, hybridParts + offsetof(CVT::Hybrid3dTrfT, LocationTransformation), 4,
-     Transformation, optional, blocks, 0, offsetof(KV7_TRANSFORM, kind), hybrid},
+     Transformation, optional, blocks, 0, offsetof(KV7_TRANSFORM, kind), hybridTransformation},
     {Transformation, hybridParts + offsetof(CVT::Hybrid3dTrfT, HeightTransformation), 4,
-     Transformation, optional, blocks, 0, offsetof(KV7_TRANSFORM, kind), hybrid},
+     Transformation, optional, blocks, 0, offsetof(KV7_TRANSFORM, kind), hybridTransformation},
 
     // The same record as Coordinate, which blocks for both.
     {Point, offsetof(KV7_PNTCOORD, coord.ApNum), 4, Application, optional, letsGo, 4},

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <initializer_list>
 #include <span>
+#include <variant>
 
 using surveyjob::storage::PackedParameters;
 using surveyjob::storage::Status;
@@ -101,6 +102,9 @@ constexpr bool allFit(std::span<const Layout> layouts) {
   return true;
 }
 static_assert(allFit(transformations) && allFit(projections));
+static_assert(std::size(transformations) == std::variant_size_v<TransformationT> &&
+                  std::size(projections) == std::variant_size_v<ProjectionT>,
+              "A kind has no stored form");
 
 Status pack(std::span<const Layout> layouts, const void* params, PackedParameters& packed,
             std::uint8_t kind) {

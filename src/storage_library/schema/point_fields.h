@@ -1,7 +1,9 @@
 // Field templates of sessions, points, applications and what points have: results, vectors,
 // attachments.
 //
-// The comments are the field numbers. They, the letters and the keys are part of the file format.
+// These templates are the file format: fields in their order, with letters and keys. One that has
+// been released never changes, since records that are stored could not be read with another one.
+// The comments are the field numbers.
 #pragma once
 
 #include <array>

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "storage_library/schema/code_fields.h"
 #include "storage_library/schema/coordinate_system_fields.h"
@@ -85,7 +86,7 @@ template <class Record, class Structure = Record>
 constexpr Shape shape{sizeof(Record), sizeof(Structure)};
 
 template <std::size_t size>
-constexpr RecordClass row(KV7_RECTYPE id, int file, int typeCode, int counter,
+constexpr RecordClass row(KV7_RECTYPE id, int file, int typeCode, int counter, int firstIndex,
                           const std::array<IDX_FIELD, size>& fields, Shape shape,
                           std::span<const TextLimit> texts = {},
                           Status (*complete)(void*) = nullptr, Status (*resolve)(void*) = nullptr) {
@@ -93,6 +94,7 @@ constexpr RecordClass row(KV7_RECTYPE id, int file, int typeCode, int counter,
           .file = static_cast<std::uint8_t>(file),
           .typeCode = static_cast<std::uint8_t>(typeCode),
           .counter = static_cast<std::int8_t>(counter),
+          .firstIndex = static_cast<std::uint16_t>(firstIndex),
           .fields = fields,
           .texts = texts,
           .recordSize = shape.record,
@@ -103,74 +105,80 @@ constexpr RecordClass row(KV7_RECTYPE id, int file, int typeCode, int counter,
 }
 
 constexpr int none = RecordClass::notCounted;
+constexpr int numbers = IDX_RECORDS;
 
-/// Class, file, record-type code, counter, ...
+/// Class, file, record-type code, counter, first index, ...
 constexpr std::array table = {
-    row(Session, 0, 20, none, sessionFields, shape<SessionRecord, KV7_SESSIONINFO>),
-    row(PointInfo, 1, 0, none, pointFields, shape<PointRecord, KV7_PNTINFO>, pointTexts,
+    row(Session, sessionFile, 20, none, 1, sessionFields, shape<SessionRecord, KV7_SESSIONINFO>),
+    row(PointInfo, pointFile, 0, none, 1, pointFields, shape<PointRecord, KV7_PNTINFO>, pointTexts,
         completePoint, resolvePoint),
-    row(Coordinate, 1, 0, none, pointFields,
+    row(Coordinate, pointFile, 0, none, numbers, pointFields,
         {sizeof(PointRecord), sizeof(KV7_COORD), offsetof(PointRecord, data.coord)}, {},
         completePoint, resolvePoint),
-    row(Feature, 16, 50, 0, featureFields, shape<FeatureRecord, KV7_FEATUREDATA>, featureTexts),
-    row(FeatureRelation, 16, 51, 1, featureRelationFields, shape<KV7_FEATURERELATION>),
-    row(FeatureResult, 10, 52, 1, featureResultFields, shape<KV7_FEATURE_RESULTS>,
+    row(Feature, featureFile, 50, 0, numbers, featureFields, shape<FeatureRecord, KV7_FEATUREDATA>,
+        featureTexts),
+    row(FeatureRelation, featureFile, 51, 1, numbers, featureRelationFields,
+        shape<KV7_FEATURERELATION>),
+    row(FeatureResult, 10, 52, 1, numbers, featureResultFields, shape<KV7_FEATURE_RESULTS>,
         featureResultTexts),
-    row(CodeGroup, codeListFile, 3, 0, codeGroupFields, shape<CodeGroupRecord, KV7_CODEGROUP>,
-        codeGroupTexts, completeCodeGroup, resolveCodeGroup),
-    row(CodeDescriptor, codeListFile, 4, 1, codeDescriptorFields,
+    row(CodeGroup, codeListFile, 3, 0, numbers, codeGroupFields,
+        shape<CodeGroupRecord, KV7_CODEGROUP>, codeGroupTexts, completeCodeGroup, resolveCodeGroup),
+    row(CodeDescriptor, codeListFile, 4, 1, numbers, codeDescriptorFields,
         shape<CodeDescriptorRecord, KV7_CODE_DESCRIPTOR>, codeDescriptorTexts,
         completeCodeDescriptor, resolveCodeDescriptor),
-    row(AttributeDescriptor, codeListFile, 5, 2, attributeDescriptorFields,
+    row(AttributeDescriptor, codeListFile, 5, 2, numbers, attributeDescriptorFields,
         shape<AttributeDescriptorRecord, KV7_ATTRIB_DESCRIPTOR>, attributeDescriptorTexts,
         completeAttributeDescriptor, resolveAttributeDescriptor),
-    row(TransformationSet, coordinateSystemFile, 16, 3, transformationSetFields,
+    row(TransformationSet, coordinateSystemFile, 16, 3, 1, transformationSetFields,
         shape<WithPart<KV7_TRFSET>, KV7_TRFSET>, transformationSetTexts),
-    row(Transformation, coordinateSystemFile, 17, 2, transformationFields,
+    row(Transformation, coordinateSystemFile, 17, 2, 1, transformationFields,
         shape<TransformationRecord, KV7_TRANSFORM>, transformationTexts, completeTransformation,
         resolveTransformation),
-    row(MapProjection, coordinateSystemFile, 18, 1, mapProjectionFields,
+    row(MapProjection, coordinateSystemFile, 18, 1, 1, mapProjectionFields,
         shape<MapProjectionRecord, KV7_MAPPRJ>, mapProjectionTexts, completeMapProjection,
         resolveMapProjection),
-    row(Ellipsoid, coordinateSystemFile, 19, 0, ellipsoidFields, shape<KV7_REFELLIPS>,
+    row(Ellipsoid, coordinateSystemFile, 19, 0, 1, ellipsoidFields, shape<KV7_REFELLIPS>,
         ellipsoidTexts),
-    row(Point, 1, 0, none, pointFields, shape<PointRecord, KV7_PNTCOORD>, pointTexts, completePoint,
-        resolvePoint),
-    row(GeoidModel, coordinateSystemFile, 25, 4, geoidModelFields, shape<KV7_GEOIDMODEL>,
+    row(Point, pointFile, 0, none, 1, pointFields, shape<PointRecord, KV7_PNTCOORD>, pointTexts,
+        completePoint, resolvePoint),
+    row(GeoidModel, coordinateSystemFile, 25, 4, 1, geoidModelFields, shape<KV7_GEOIDMODEL>,
         geoidModelTexts),
-    row(FreeCode, 3, 26, 0, freeCodeFields, shape<KV7_FREECODE>),
-    row(ControlPointPair, coordinateSystemFile, 30, 5, controlPointPairFields,
+    row(FreeCode, 3, 26, 0, 3, freeCodeFields, shape<KV7_FREECODE>),
+    row(ControlPointPair, coordinateSystemFile, 30, 5, 1, controlPointPairFields,
         shape<ControlPointPairRecord, KV7_TRF_CONTROL>, controlPointPairTexts,
         completeControlPointPair, resolveControlPointPair),
-    row(LocalGridModel, coordinateSystemFile, 36, 6, localGridModelFields, shape<KV7_LOCG>,
+    row(LocalGridModel, coordinateSystemFile, 36, 6, 1, localGridModelFields, shape<KV7_LOCG>,
         localGridModelTexts),
-    row(PointResult, 10, 40, 0, pointResultFields,
+    row(PointResult, 10, 40, 0, numbers, pointResultFields,
         shape<WithPart<KV7_PNT_RESULTS>, KV7_PNT_RESULTS>, pointResultTexts),
-    row(Application, 8, 0, none, applicationFields,
+    row(Application, 8, 0, none, numbers, applicationFields,
         shape<WithPart<KV7_APPLICATION>, KV7_APPLICATION>, applicationTexts),
-    row(Vector, 9, 39, none, vectorFields, shape<KV7_VECTOR>, vectorTexts),
-    row(ZntCorrection, 11, 41, none, zntCorrectionFields,
+    row(Vector, 9, 39, none, numbers, vectorFields, shape<KV7_VECTOR>, vectorTexts),
+    row(ZntCorrection, 11, 41, none, numbers, zntCorrectionFields,
         shape<WithPart<KV7_ZNT_CORRECTION>, KV7_ZNT_CORRECTION>),
-    row(InstrumentInfo, 12, 42, 0, instrumentInfoFields,
+    row(InstrumentInfo, 12, 42, 0, numbers, instrumentInfoFields,
         shape<WithPart<KV7_INSTRUMENT_INFO>, KV7_INSTRUMENT_INFO>, instrumentInfoTexts),
-    row(InstrumentSetup, 12, 43, 1, instrumentSetupFields,
+    row(InstrumentSetup, 12, 43, 1, numbers, instrumentSetupFields,
         shape<WithPart<KV7_INSTRUMENT_SETUP>, KV7_INSTRUMENT_SETUP>),
-    row(ZntCalibration, 12, 44, 2, zntCalibrationFields,
+    row(ZntCalibration, 12, 44, 2, numbers, zntCalibrationFields,
         shape<WithPart<KV7_ZNT_CALIBRATION>, KV7_ZNT_CALIBRATION>),
-    row(ZntMeasurement, 13, 0, none, zntMeasurementFields,
+    row(ZntMeasurement, 13, 0, none, numbers, zntMeasurementFields,
         shape<WithPart<KV7_ZNT_MEASUREMENT>, KV7_ZNT_MEASUREMENT>, measurementTexts),
-    row(CodeInstance, 14, 46, 0, codeInstanceFields, shape<KV7_CODE_INSTANCE>),
-    row(AttributeInstance, 14, 47, 1, attributeInstanceFields, shape<KV7_ATTRIB_INSTANCE>),
-    row(RoadStationing, 15, 48, 0, roadStationingFields,
+    row(CodeInstance, codeInstanceFile, 46, 0, numbers, codeInstanceFields,
+        shape<KV7_CODE_INSTANCE>),
+    row(AttributeInstance, codeInstanceFile, 47, 1, numbers, attributeInstanceFields,
+        shape<KV7_ATTRIB_INSTANCE>),
+    row(RoadStationing, stationingFile, 48, 0, numbers, roadStationingFields,
         shape<WithPart<KV7_ROAD_STATIONING>, KV7_ROAD_STATIONING>),
-    row(RoadStationEquation, 15, 49, 1, roadStationEquationFields,
+    row(RoadStationEquation, stationingFile, 49, 1, numbers, roadStationEquationFields,
         shape<KV7_ROAD_STATION_EQUATION>),
-    row(GpsReferenceStation, 12, 53, 3, gpsReferenceStationFields,
+    row(GpsReferenceStation, 12, 53, 3, numbers, gpsReferenceStationFields,
         shape<WithPart<KV7_GPS_REFERENCESTATION>, KV7_GPS_REFERENCESTATION>, referenceStationTexts),
-    row(Attachment, 2, 29, none, attachmentFields, shape<KV7_ATTACHMENT>, attachmentTexts),
-    row(RoadSuperelevation, 20, 54, 0, roadSuperelevationFields,
+    row(Attachment, attachmentFile, 29, none, numbers, attachmentFields, shape<KV7_ATTACHMENT>,
+        attachmentTexts),
+    row(RoadSuperelevation, roadFile, 54, 0, numbers, roadSuperelevationFields,
         shape<WithPart<KV7_ROAD_SUPERELEVATION>, KV7_ROAD_SUPERELEVATION>),
-    row(RoadPathStation, 20, 55, 1, roadPathStationFields,
+    row(RoadPathStation, roadFile, 55, 1, numbers, roadPathStationFields,
         shape<WithPart<KV7_ROAD_PATHSTATION>, KV7_ROAD_PATHSTATION>),
 };
 
@@ -191,27 +199,29 @@ constexpr auto rows = [] {
   return completed;
 }();
 
-constexpr std::array<std::span<const IDX_KEYDEF>, 24> keysByFile = [] {
-  std::array<std::span<const IDX_KEYDEF>, 24> keys;
-  keys[0] = sessionKeys;
-  keys[1] = pointKeys;
-  keys[2] = attachmentKeys;
-  keys[3] = freeCodeKeys;
-  keys[codeListFile] = codeListKeys;
-  keys[8] = applicationKeys;
-  keys[9] = vectorKeys;
-  keys[10] = resultKeys;
-  keys[12] = instrumentKeys;
-  keys[13] = measurementKeys;
-  keys[14] = codeKeys;
-  keys[15] = stationingKeys;
-  keys[16] = featureKeys;
-  keys[coordinateSystemFile] = coordinateSystemKeys;
-  keys[sharedCoordinateSystemFile] = coordinateSystemKeys;
-  keys[20] = roadKeys;
-  keys[nameListFile] = nameListKeys;
-  keys[keyReservationFile] = keyReservationKeys;
-  return keys;
+constexpr std::array<std::optional<RecordFile>, 24> files = [] {
+  constexpr std::span<const IDX_INDEXTREE> own = ownTrees;
+  std::array<std::optional<RecordFile>, 24> found;
+  found[sessionFile] = {sessionKeys, {}};
+  found[pointFile] = {pointKeys, pointTrees};
+  found[attachmentFile] = {attachmentKeys, own.first(1)};
+  found[3] = {freeCodeKeys, own.subspan(1, 2)};
+  found[codeListFile] = {codeListKeys, codeListTrees};
+  found[8] = {applicationKeys, own.first(2)};
+  found[9] = {vectorKeys, own.first(1)};
+  found[10] = {resultKeys, own.first(3)};
+  found[11] = RecordFile{};
+  found[12] = {instrumentKeys, own.first(1)};
+  found[13] = {measurementKeys, own.first(2)};
+  found[codeInstanceFile] = {codeKeys, codeTrees};
+  found[stationingFile] = {stationingKeys, own.first(3)};
+  found[featureFile] = {featureKeys, own.first(7)};
+  found[coordinateSystemFile] = {coordinateSystemKeys, {}};
+  found[sharedCoordinateSystemFile] = {coordinateSystemKeys, {}};
+  found[roadFile] = {roadKeys, own};
+  found[nameListFile] = {nameListKeys, own.first(3)};
+  found[keyReservationFile] = {keyReservationKeys, own.first(1)};
+  return found;
 }();
 
 // ---- What the compiler checks: templates and keys fit each other and the records
@@ -287,7 +297,7 @@ constexpr bool fits(IDX_TEMPLATE fields, std::span<const IDX_KEYDEF> keys, std::
 }
 
 constexpr bool fits(const RecordClass& row) {
-  return fits(row.fields, keysByFile[row.file], row.recordSize) &&
+  return fits(row.fields, files[row.file]->keys, row.recordSize) &&
          row.recordSize <= sizeof(RecordBuffer::bytes);
 }
 
@@ -296,15 +306,12 @@ static_assert(fits(reservationFields, keyReservationKeys, sizeof(KeyReservationR
 static_assert(fits(directoryNameFields, nameListKeys, sizeof(DirectoryRecord)));
 static_assert(fits(projectFields, nameListKeys, sizeof(ProjectNameRecord)));
 
-constexpr std::size_t idLimit = 81;
-
-constexpr std::array<std::int8_t, idLimit> rowOfId = [] {
-  std::array<std::int8_t, idLimit> places;
-  places.fill(-1);
-  for (std::size_t i = 0; i < std::size(rows); ++i) {
-    places[static_cast<std::size_t>(rows[i].id)] = static_cast<std::int8_t>(i);
+constexpr ForEachClass<const RecordClass*> rowOfId = [] {
+  ForEachClass<const RecordClass*> found;
+  for (const RecordClass& row : rows) {
+    found[row.id] = &row;
   }
-  return places;
+  return found;
 }();
 
 }  // namespace
@@ -314,19 +321,26 @@ constinit const IDX_TEMPLATE directoryFields = directoryNameFields;
 constinit const IDX_TEMPLATE projectNameFields = projectFields;
 
 const RecordClass* recordClass(KV7_RECTYPE id) {
-  const auto place = static_cast<std::uint32_t>(id);
-  return place < idLimit && rowOfId[place] >= 0 ? &rows[rowOfId[place]] : nullptr;
+  return static_cast<std::uint32_t>(id) < recordClassLimit ? rowOfId[id] : nullptr;
 }
 
 std::span<const RecordClass> recordClasses() {
   return rows;
 }
 
+Status statusWithoutRecords(KV7_RECTYPE id) {
+  const auto number = static_cast<std::uint32_t>(id);
+  return number >= 1 && number < recordClassLimit ? Status::notOffered : Status::outOfRange;
+}
+
+const RecordFile* recordFile(int number) {
+  const bool isThere = number >= 0 && number < std::ssize(files) && files[number];
+  return isThere ? &*files[number] : nullptr;
+}
+
 std::span<const IDX_KEYDEF> keysOfFile(int file) {
-  if (file < 0 || static_cast<std::size_t>(file) >= keysByFile.size()) {
-    return {};
-  }
-  return keysByFile[file];
+  const RecordFile* found = recordFile(file);
+  return found ? found->keys : std::span<const IDX_KEYDEF>{};
 }
 
 std::uint32_t RecordClass::number(const void* structure) const {

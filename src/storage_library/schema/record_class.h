@@ -11,25 +11,49 @@
 //   row->give(record, structure);
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <span>
 
 #include "record_engine/field.h"
+#include "record_engine/record_file.h"
 #include "storage_library/schema/status.h"
 #include "storage_library/schema/stored_records.h"
 
 namespace surveyjob::storage {
 
 /// Files of a job by number: X00 to X24, and two that lie elsewhere.
+inline constexpr int sessionFile = 0;
 inline constexpr int pointFile = 1;
+inline constexpr int attachmentFile = 2;
 inline constexpr int codeListFile = 6;
+inline constexpr int codeInstanceFile = 14;
+inline constexpr int stationingFile = 15;
 inline constexpr int featureFile = 16;
 inline constexpr int coordinateSystemFile = 18;        // of a job
 inline constexpr int sharedCoordinateSystemFile = 19;  // of the work directory, with the same keys
-inline constexpr int nameListFile = 21;                // of the temporary directory
+inline constexpr int roadFile = 20;
+inline constexpr int nameListFile = 21;  // of the temporary directory
 inline constexpr int keyReservationFile = 23;
+
+/// The numbers of the record classes are below this one.
+inline constexpr std::size_t recordClassLimit = 81;
+
+/// One value for each record class, by its number.
+template <class T>
+class ForEachClass {
+public:
+  constexpr T& operator[](KV7_RECTYPE id) { return values_[static_cast<std::size_t>(id)]; }
+  constexpr const T& operator[](KV7_RECTYPE id) const {
+    return values_[static_cast<std::size_t>(id)];
+  }
+  constexpr void fill(const T& value) { values_.fill(value); }
+
+private:
+  std::array<T, recordClassLimit> values_ = {};
+};
 
 /// Room for a record of any class, all 0 at first.
 struct RecordBuffer {
@@ -60,7 +84,8 @@ struct RecordClass {
   KV7_RECTYPE id;
   std::uint8_t file;
   std::uint8_t typeCode;
-  std::int8_t counter;  // place among the counters in the header of the file
+  std::int8_t counter;       // place among the counters in the header of the file
+  std::uint16_t firstIndex;  // on which reading in sequence steps until a search names another one
   IDX_TEMPLATE fields;
   std::span<const TextLimit> texts;
   std::uint16_t recordSize;
@@ -101,6 +126,8 @@ struct RecordClass {
   constexpr bool carries(const IDX_FIELD& part) const {
     return part.offset >= structureOffset && part.offset < structureOffset + structureSize;
   }
+  /// Whether callers must free parts of the structure.
+  constexpr bool carriesParts() const { return plainSize != structureSize; }
 };
 
 /// The row of a class, null for numbers without records. A project has none: it is no record of a
@@ -108,6 +135,16 @@ struct RecordClass {
 const RecordClass* recordClass(KV7_RECTYPE id);
 std::span<const RecordClass> recordClasses();
 
+/// What an exported call answers for a number without records: notOffered or outOfRange.
+Status statusWithoutRecords(KV7_RECTYPE id);
+
+struct RecordFile {
+  std::span<const IDX_KEYDEF> keys;
+  std::span<const IDX_INDEXTREE> trees;  // in which a new file keeps its indexes
+};
+
+/// Null for numbers without a record file.
+const RecordFile* recordFile(int number);
 /// The keys of a file, empty for numbers without a record file.
 std::span<const IDX_KEYDEF> keysOfFile(int file);
 

@@ -8,7 +8,7 @@
 #include <span>
 #include <type_traits>
 
-namespace surveyjob::geometry {
+namespace surveyjob::platform {
 
 static_assert(std::endian::native == std::endian::little);
 
@@ -25,6 +25,12 @@ public:
       std::memcpy(place_ + size_, bytes, count);
     }
     size_ += count;
+  }
+  /// The text of a field, with a 0 behind it.
+  template <std::size_t size>
+  void putText(const char (&field)[size]) {
+    putBytes(field, strnlen(field, size - 1));
+    put<char>(0);
   }
   std::size_t size() const { return size_; }
 
@@ -49,6 +55,16 @@ public:
     position_ += sizeof value;
     return value;
   }
+  /// A text that ends with a 0. One that another program made longer than the field is cut.
+  template <std::size_t size>
+  void takeText(char (&field)[size]) {
+    std::size_t length = 0;
+    for (char letter = take<char>(); letter != 0; letter = take<char>()) {
+      if (length < size - 1) {
+        field[length++] = letter;
+      }
+    }
+  }
   /// Whether `count` things of `size` bytes can follow: ask before making room for them.
   bool holds(std::uint64_t count, std::size_t size) {
     if (count > (bytes_.size() - position_) / size) {
@@ -67,4 +83,4 @@ private:
   bool failed_ = false;
 };
 
-}  // namespace surveyjob::geometry
+}  // namespace surveyjob::platform

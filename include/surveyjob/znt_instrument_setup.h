@@ -1,0 +1,47 @@
+// A total station set up over, or beside, a point.
+#pragma once
+
+#include <surveyjob/handles.h>
+
+#pragma GCC visibility push(default)
+
+namespace ODM {
+
+class DbZNTInstrumentSetupC : public ObjectHandleC<ZNTInstrumentSetupFamily>,
+                              public InstrumentTypes {
+public:
+  using ObjectHandleC::ObjectHandleC;
+  ~DbZNTInstrumentSetupC() override;
+  static DbZNTInstrumentSetupC* CreateZNTInstrumentSetup(DbDatabaseC* database);
+  static DbZNTInstrumentSetupC* CreateZNTInstrumentSetup(DbDatabaseC* database,
+                                                         const DbZNTInstrumentSetupC* prototype);
+};
+
+class DbZNTInstrumentSetupRefC : public ReferenceHandleC<ZNTInstrumentSetupFamily> {
+public:
+  using ReferenceHandleC::ReferenceHandleC;
+  using ReferenceHandleC::operator=;
+  ~DbZNTInstrumentSetupRefC() override;
+};
+
+class DbZNTInstrumentSetupIteratorC : public IteratorHandleC<ZNTInstrumentSetupFamily> {
+public:
+  using IteratorHandleC::IteratorHandleC;
+  ~DbZNTInstrumentSetupIteratorC() override;
+};
+
+class DbZNTInstrumentSetupSortCriterionC : public SortCriterionHandleC<ZNTInstrumentSetupFamily> {
+public:
+  using SortCriterionHandleC::SortCriterionHandleC;
+  ~DbZNTInstrumentSetupSortCriterionC() override;
+};
+
+class DbZNTInstrumentSetupExtentC : public ExtentHandleC<ZNTInstrumentSetupFamily> {
+public:
+  using ExtentHandleC::ExtentHandleC;
+  ~DbZNTInstrumentSetupExtentC() override;
+};
+
+}  // namespace ODM
+
+#pragma GCC visibility pop

@@ -1,0 +1,122 @@
+// How the library's objects get their handles. A class of handles that the public headers define is
+// found through the list of persistent classes; filters and whatever has no family have a line of
+// their own.
+#include <surveyjob/surveyjob.h>
+
+#include <algorithm>
+#include <iterator>
+#include <type_traits>
+
+#include "interface/interface.h"
+#include "object_layer/core/handles.h"
+
+namespace ODM {
+
+namespace {
+
+using Maker = API::BaseC* (*)(API::ImplObjectC* object);
+
+template <class Handle>
+API::BaseC* make(API::ImplObjectC* object) {
+  return new Handle(object);
+}
+
+/// Null for a class of handles that is only declared.
+template <class Handle>
+constexpr Maker makerOf() {
+  if constexpr (requires { sizeof(Handle); }) {
+    return make<Handle>;
+  } else {
+    return nullptr;
+  }
+}
+
+template <class Family>
+constexpr Maker makerOfSet() {
+  if constexpr (std::is_same_v<Family, TransformationFamily>) {
+    return nullptr;  // DbTransformationSetC is an object
+  } else {
+    return makerOf<typename Family::Set>();
+  }
+}
+
+/// What one class has; the first row, with the number 0, is for untyped objects.
+struct ClassRow {
+  Maker object;
+  Maker reference;
+  Maker extent;
+  Maker iterator;
+  Maker sortCriterion;
+  Maker filterList;
+  Maker set;
+};
+
+template <class Family>
+constexpr ClassRow rowOf() {
+  return {makerOf<typename Family::Object>(),
+          makerOf<typename Family::Reference>(),
+          makerOf<typename Family::Extent>(),
+          makerOf<typename Family::Iterator>(),
+          makerOf<typename Family::SortCriterion>(),
+          makerOf<typename Family::FilterList>(),
+          makerOfSet<Family>()};
+}
+
+#define SURVEYJOB_CLASS_ROW(ID, NAME, CRITERIA, FILTERS) rowOf<NAME##Family>(),
+constexpr ClassRow classes[] = {{nullptr, make<DbRefAnyC>, nullptr, make<DbIterator_Ref_BaseC>,
+                                 make<DbAnySortCriterionC>, make<DbAnyFilterListC>, nullptr},
+                                SURVEYJOB_PERSISTENT_CLASSES(SURVEYJOB_CLASS_ROW)};
+#undef SURVEYJOB_CLASS_ROW
+
+template <Maker ClassRow::*maker>
+API::BaseC* makeForClass(std::uint32_t classId, API::ImplObjectC* object) {
+  const Maker found = classId < std::size(classes) ? classes[classId].*maker : nullptr;
+  return found ? found(object) : nullptr;
+}
+
+struct KindRow {
+  std::uint32_t kind;
+  Maker make;
+};
+
+/// In ascending order of the kinds.
+constexpr KindRow filters[] = {
+    {101, make<DbApplTypeFilterC>},
+    {102, make<DbApplDomainFilterC>},
+};
+
+template <const auto& rows>
+API::BaseC* makeForKind(std::uint32_t kind, API::ImplObjectC* object) {
+  const auto row = std::ranges::find(rows, kind, &KindRow::kind);
+  return row != std::end(rows) ? row->make(object) : nullptr;
+}
+
+template <class Handle>
+API::BaseC* makeOnly(std::uint32_t, API::ImplObjectC* object) {
+  return new Handle(object);
+}
+
+}  // namespace
+
+void startInterface() {
+  setHandleMaker(HandleRole::object, makeForClass<&ClassRow::object>);
+  setHandleMaker(HandleRole::reference, makeForClass<&ClassRow::reference>);
+  setHandleMaker(HandleRole::extent, makeForClass<&ClassRow::extent>);
+  setHandleMaker(HandleRole::iterator, makeForClass<&ClassRow::iterator>);
+  setHandleMaker(HandleRole::sortCriterion, makeForClass<&ClassRow::sortCriterion>);
+  setHandleMaker(HandleRole::filterList, makeForClass<&ClassRow::filterList>);
+  setHandleMaker(HandleRole::childSet, makeForClass<&ClassRow::set>);
+  setHandleMaker(HandleRole::filter, makeForKind<filters>);
+
+  setHandleMaker(HandleRole::connection, makeOnly<DbConnectionC>);
+  setHandleMaker(HandleRole::database, makeOnly<DbDatabaseC>);
+  setHandleMaker(HandleRole::databaseInfo, makeOnly<DbDatabaseInfoC>);
+  setHandleMaker(HandleRole::databaseEvent, makeOnly<DbDatabaseEventC>);
+  setHandleMaker(HandleRole::transaction, makeOnly<DbTransactionC>);
+  setHandleMaker(HandleRole::variant, makeOnly<DbVariantC>);
+  setHandleMaker(HandleRole::genericResult, makeOnly<DbGenericResultC>);
+  setHandleMaker(HandleRole::genericResultAccessor, makeOnly<DbGenericResultAccessorC>);
+  setHandleMaker(HandleRole::allIterator, makeOnly<DbAllIteratorC>);
+}
+
+}  // namespace ODM

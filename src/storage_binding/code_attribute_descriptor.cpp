@@ -1,0 +1,62 @@
+// What values a code takes, as records.
+#include "object_layer/catalogue/code_attribute_descriptor.h"
+
+#include "object_layer/catalogue/code_descriptor.h"
+#include "storage_binding/conversions.h"
+#include "storage_binding/selection.h"
+
+namespace ODM {
+
+namespace {
+
+struct AttributeDescriptors {
+  using Object = CodeAttributeDescriptorC;
+  using Structure = KV7_ATTRIB_DESCRIPTOR;
+  static constexpr KV7_RECTYPE type = KV7_RECTYPE::AttributeDescriptor;
+  static constexpr KeyOrderT orders[] = {
+      byNumber(KV7_KEYTYPE::AttributeDescriptorNumber),
+      orderBy<&Structure::CDeNum>(KV7_KEYTYPE::AttributeDescriptorCode)};
+  static constexpr DumpT dump = {">>>>>> STORED CODE ATTRIBUTE DESCRIPTORS >>>>>\n\n",
+                                 "ADeNum | ADeName  |  Flags   | CDeNum \n", 74};
+
+  static void write(const Object& attribute, Structure& record) {
+    if (attribute.checkConsistency() != 0) {
+      raise(40008);
+    }
+    record.CDeNum = numberOf(attribute.getCodeDescriptor());
+    putText(record.ADeName, attribute.getAttrDescrName());
+    record.Flags = static_cast<std::uint16_t>(attribute.getCodeAttrDescrStatus());
+  }
+
+  static void writeParts(const Object& attribute, Structure& record) {
+    putResult(record.blobSize, record.blob, attribute.peekValueContainer().get());
+  }
+
+  static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
+    return std::make_unique<Object>(
+        id, getText<Object::MAX_ATTR_DESCR_NAME_SIZE>(record.ADeName).wcstr(), record.Flags,
+        getResult(id, record.blobSize, record.blob),
+        referenceTo<CodeDescriptorC>(id, record.CDeNum));
+  }
+
+  static bool select(const AnyFilterC& filter, SelectionC& selection) {
+    if (filter.getFilterType() != 801) {
+      return false;
+    }
+    selection.childrenOf<&Structure::CDeNum>(
+        static_cast<const CodeAttributeDescriptorParentFilterC&>(filter).getParent());
+    return true;
+  }
+
+  static std::string describe(const Structure& record) {
+    return format("  %2u   |  %6s  | %s | %2u  \n", record.ADeNum, record.ADeName,
+                  flagLetters(record.Flags, "CRMSFHDU").c_str(), record.CDeNum);
+  }
+};
+
+}  // namespace
+
+extern constinit const StoredClassT codeAttributeDescriptorClass =
+    storedClass<AttributeDescriptors>();
+
+}  // namespace ODM

@@ -1,0 +1,197 @@
+// Lines, areas and groups of points as records. The record is a class: it shares the geometry with
+// whoever asks for it.
+#include "object_layer/catalogue/feature.h"
+
+#include "object_layer/catalogue/code_descriptor.h"
+#include "object_layer/catalogue/code_group.h"
+#include "object_layer/catalogue/feature_filters.h"
+#include "object_layer/survey/application.h"
+#include "storage_binding/conversions.h"
+#include "storage_binding/selection.h"
+
+namespace ODM {
+
+namespace {
+
+void selectGeometryTypes(const FeatureGeometryTypeFilterC& filter, SelectionC& selection) {
+  constexpr std::uint8_t types[] = {0, 1,  2,  3,  4,  5,  6,  7,  8,
+                                    9, 10, 11, 12, 14, 15, 16, 17, 19};  // from the lowest bit on
+  const std::uint32_t mask = filter.getGeometryType();
+  if (mask >> std::size(types) != 0) {
+    raise(20006);
+  }
+  if (mask == 0) {
+    return;
+  }
+  std::vector<std::uint32_t> chosen;
+  for (std::size_t bit = 0; bit < std::size(types); ++bit) {
+    if ((mask >> bit & 1) != 0) {
+      chosen.push_back(types[bit]);
+    }
+  }
+  if (chosen.size() == 1 && !filter.getExclusionMode()) {
+    selection.equal<&KV7_FEATURE::geometryType>(chosen.front());
+    return;
+  }
+  auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
+  features.geometryTypeMode = filter.getExclusionMode() ? 2 : 1;
+  features.geometryTypeCount = static_cast<std::uint16_t>(chosen.size());
+  std::ranges::copy(chosen, features.geometryTypes);
+}
+
+void selectFeatureTypes(const FeatureTypeFilterC& filter, SelectionC& selection) {
+  const std::uint32_t count = filter.getCount();
+  if (count == 0) {
+    return;
+  }
+  auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
+  if (count > std::size(features.featureTypes)) {
+    raise(20012);
+  }
+  features.featureTypeMode = filter.getExclusionMode() ? 2 : 1;
+  features.featureTypeCount = static_cast<std::uint16_t>(count);
+  for (std::uint32_t i = 0; i < count; ++i) {
+    features.featureTypes[i] = static_cast<std::uint8_t>(filter.getFeatureTypeAt(i));
+  }
+}
+
+void selectStatus(const FeatureStatusFilterC& filter, SelectionC& selection) {
+  constexpr std::uint32_t known = 0xEE86;
+  auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
+  selectBits(filter.getPositiveMask(), known, true, features.positiveStatusMode,
+             features.positiveStatusMask);
+  selectBits(filter.getNegativeMask(), known, false, features.negativeStatusMode,
+             features.negativeStatusMask);
+}
+
+void selectRectangle(const FeatureRectangleFilterC& filter, SelectionC& selection) {
+  if (filter.checkConsistency() == FeatureRectangleFilterC::CR_No_Position) {
+    raise(20024);
+  }
+  KV7_FILTERRECTANGLE& rectangle = selection.inLibrary<KV7_FEATUREFILTER>().rectangles[0];
+  rectangle.isSet = 1;
+  putRectangle(rectangle.rectangle, filter.getRectangle());
+}
+
+struct Features {
+  using Object = FeatureC;
+  using Structure = KV7_FEATURE;
+  using Filter = KV7_FEATUREFILTER;
+  static constexpr KV7_RECTYPE type = KV7_RECTYPE::Feature;
+  static constexpr KeyOrderT orders[] = {
+      byNumber(KV7_KEYTYPE::FeatureNumber),
+      orderBy<&Structure::FeatId>(KV7_KEYTYPE::FeatureId),
+      orderBy<&Structure::creationTime>(KV7_KEYTYPE::FeatureCreationTime),
+      orderBy<&Structure::modificationTime>(KV7_KEYTYPE::FeatureModificationTime),
+      orderBy<&Structure::ApplN, &Structure::creationTime>(KV7_KEYTYPE::FeatureApplicationTime),
+      orderBy<&Structure::geometryType, &Structure::FeaTy, &Structure::FeatId>(
+          KV7_KEYTYPE::FeatureTypes),
+      byNumber(KV7_KEYTYPE::Spatial)};
+  static constexpr DumpT dump = {
+      ">>>>>> STORED Features >>>>>\n\n",
+      "FeatNu |  FeatId   | ApplN | FeaTy | Color | PntKi | Status    | Time \n", 74};
+
+  static void write(const Object& feature, Structure& record) {
+    if (record.SetGeometry(feature.getGeometry().get()) != KV7_OK) {
+      raise(20013);
+    }
+    putText(record.FeatId, feature.getFeatureId());
+    record.status = feature.getStatus();
+    record.ApplN = numberOf(feature.getCreatorApplication());
+    record.creationTime = feature.getCreationTime();
+    record.modificationTime = feature.getModificationTime();
+    record.FeaTy = feature.getFeatureType();
+    record.storedPointKind = static_cast<std::uint8_t>(feature.getStoredPointKind());
+    record.displayAttributes = toRecord(feature.getDisplayAttributes());
+    record.geometryType = feature.getGeometryType();
+  }
+
+  static void writeParts(const Object& feature, Structure& record) {
+    putResult(record.blobSize, record.blob, feature.peekGenericResult());
+  }
+
+  static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
+    // From a copy: the record that others share must not get the live geometry, which callers may
+    // change.
+    Structure own(record);
+    Object::GeometryPtrC geometry;
+    switch (own.GetGeometry(geometry)) {
+      case KV7_OK:
+      case KV7_NO_MORE_RECORDS:
+        break;
+      case KV7_NO_MEMORY:
+        raise(10001);
+      default:
+        raise(20013);
+    }
+    return std::make_unique<Object>(
+        id, getText<Object::MAX_FEATURE_ID_SIZE>(record.FeatId).wcstr(),
+        referenceTo<ApplicationC>(id, record.ApplN), record.creationTime, record.modificationTime,
+        record.FeaTy, record.storedPointKind, record.status, toAttributes(record.displayAttributes),
+        getResult(id, record.blobSize, record.blob), geometry,
+        static_cast<std::uint32_t>(own.GetClosestGeometryPart()),
+        static_cast<Object::GeometryTypeT>(record.geometryType));
+  }
+
+  static bool select(const AnyFilterC& filter, SelectionC& selection) {
+    switch (filter.getFilterType()) {
+      case 1201:
+        selectStatus(static_cast<const FeatureStatusFilterC&>(filter), selection);
+        return true;
+      case 1202:
+        selectGeometryTypes(static_cast<const FeatureGeometryTypeFilterC&>(filter), selection);
+        return true;
+      case 1203:
+        selectFeatureTypes(static_cast<const FeatureTypeFilterC&>(filter), selection);
+        return true;
+      case 1204:
+        selectRectangle(static_cast<const FeatureRectangleFilterC&>(filter), selection);
+        return true;
+      case 1205: {
+        const auto groups = numbersOf(static_cast<const FeatureCodeGroupFilterC&>(filter),
+                                      &FeatureCodeGroupFilterC::getCodeGroupAt);
+        if (!groups.empty()) {
+          auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
+          features.codeGroupCount = static_cast<std::uint32_t>(groups.size());
+          features.codeGroups = selection.keep(groups);
+        }
+        return true;
+      }
+      case 1206: {
+        const auto codes = numbersOf(static_cast<const FeatureCodeDescriptorFilterC&>(filter),
+                                     &FeatureCodeDescriptorFilterC::getCodeDescriptorAt);
+        if (!codes.empty()) {
+          auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
+          features.codeDescriptorCount = static_cast<std::uint32_t>(codes.size());
+          features.codeDescriptors = selection.keep(codes);
+        }
+        return true;
+      }
+      case 1208:
+        selection.parent<&Structure::ApplN>(
+            numberOf(static_cast<const FeatureApplicationFilterC&>(filter).getApplication()));
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  static std::string describe(const Structure& record) {
+    constexpr std::pair<std::uint32_t, char> flags[] = {
+        {0x2, 'R'},   {0x4, 'L'},    {0x80, 'I'},   {0x200, 'W'}, {0x400, 'T'},
+        {0x800, 'S'}, {0x2000, '1'}, {0x4000, '2'}, {0x8000, '3'}};
+    std::string status;
+    for (const auto& [bit, letter] : flags) {
+      status += (record.status & bit) != 0 ? letter : '.';
+    }
+    return format("  %3u  | %8s  |  %3u  |  %3d  |  %3d  |  %3d  | %s | %4.4f \n", record.key,
+                  record.FeatId, record.ApplN, record.FeaTy, record.displayAttributes.first,
+                  record.storedPointKind, status.c_str(), record.creationTime);
+  }
+};
+
+}  // namespace
+
+extern constinit const StoredClassT featureClass = storedClass<Features>();
+
+}  // namespace ODM

@@ -1,0 +1,135 @@
+#include "storage_binding/iterator.h"
+
+#include "object_layer/core/locks.h"
+#include "object_layer/core/raise.h"
+#include "object_layer/core/transaction.h"
+#include "storage_binding/errors.h"
+#include "storage_binding/storage.h"
+
+namespace ODM {
+
+namespace {
+
+constexpr std::uint32_t recordsBetweenPauses = 10;  // of those that are tested here
+
+constexpr KV7_SEQUENCE onwardsFrom(KV7_SEQUENCE sequence) {
+  return sequence == KV7_SEQUENCE::Previous || sequence == KV7_SEQUENCE::Last
+             ? KV7_SEQUENCE::Previous
+             : KV7_SEQUENCE::Next;
+}
+
+}  // namespace
+
+KV7IteratorImplC::KV7IteratorImplC(const StoredClassT& stored,
+                                   const DatabaseRegistryHandleC& database,
+                                   KV7RecordIteratorC records, bool isDescending,
+                                   DbAbortTesterI* tester)
+    : stored_(&stored),
+      opening_(database),
+      records_(std::move(records)),
+      isDescending_(isDescending),
+      tester_(tester) {}
+
+KV7StorageC& KV7IteratorImplC::storage() const {
+  opening_.check();
+  return KV7StorageC::of(opening_.getDatabase());
+}
+
+void KV7IteratorImplC::reset(bool fromEnd) {
+  move(fromEnd != isDescending_ ? KV7_SEQUENCE::Last : KV7_SEQUENCE::First);
+}
+
+void KV7IteratorImplC::advance() {
+  move(isDescending_ ? KV7_SEQUENCE::Previous : KV7_SEQUENCE::Next);
+}
+
+void KV7IteratorImplC::stepBack() {
+  move(isDescending_ ? KV7_SEQUENCE::Next : KV7_SEQUENCE::Previous);
+}
+
+void KV7IteratorImplC::getElement(d_Ref_AnyC& reference) const {
+  if (isValid_) {
+    reference = d_Ref_AnyC(current_);
+  }
+}
+
+void KV7IteratorImplC::move(KV7_SEQUENCE sequence) {
+  ObjectLayerLock lock(getStorageMutex());
+  d_TransactionC::currentActive().enlistDatabase(opening_.getDatabase());
+  const short status = readOn(lock, sequence, onwardsFrom(sequence));
+  if (status != KV7_OK && status != KV7_NO_MORE_RECORDS && status != KV7_ABORTED) {
+    raiseReadError(status, "moveIterator(SequenceEnumT)");
+  }
+}
+
+bool KV7IteratorImplC::find(const RecordPtr& key, const KeyOrderT& order, bool isDescending,
+                            CompareTypeEnumT comparison) {
+  ObjectLayerLock lock(getStorageMutex());
+  KV7RecordIteratorC::SearchT search;
+  short status = records_.beginSearch(storage().getDbHandle(), key, order, comparison, search);
+  if (status == KV7_OK) {
+    status = readOn(lock, search.first, search.onwards);
+  }
+  records_.endSearch();
+  isValid_ = status == KV7_OK;
+  if (isValid_) {
+    isDescending_ = isDescending;
+  } else if (status != KV7_NOT_FOUND && status != KV7_NO_MORE_RECORDS && status != KV7_ABORTED) {
+    raiseReadError(status, "FW_find()");
+  }
+  return isValid_;
+}
+
+short KV7IteratorImplC::readOn(ObjectLayerLock& lock, KV7_SEQUENCE sequence,
+                               std::optional<KV7_SEQUENCE> onwards) {
+  const bool tests = records_.selection().tests();
+  for (std::uint32_t count = 1;; ++count) {
+    const short status = records_.read(storage().getDbHandle(), sequence);
+    if (status != KV7_OK && status != KV7_SCAN_ALLOWANCE_USED) {
+      isValid_ = isValid_ && status != KV7_NO_MORE_RECORDS;
+      return status;
+    }
+    const bool isBatch = tests && count % recordsBetweenPauses == recordsBetweenPauses - 1;
+    if ((status == KV7_SCAN_ALLOWANCE_USED || isBatch) && !letOthersIn(lock)) {
+      isValid_ = false;
+      return KV7_ABORTED;
+    }
+    if (status == KV7_OK) {
+      // When its object can't be made, the walk goes on behind it.
+      standOn(records_.record());
+      if (records_.selection().accepts(*records_.record(), current_)) {
+        storage().getCache().put(current_, records_.record());
+        return KV7_OK;
+      }
+    }
+    if (!onwards) {
+      isValid_ = false;
+      return KV7_NO_MORE_RECORDS;
+    }
+    sequence = *onwards;
+  }
+}
+
+void KV7IteratorImplC::standOn(const RecordPtr& record) {
+  current_ = {opening_.getDatabase(), stored_->id, record->number()};
+  isValid_ = true;
+}
+
+bool KV7IteratorImplC::letOthersIn(ObjectLayerLock& lock) const {
+  if (tester_ && tester_->IsAbortRequested()) {
+    return false;
+  }
+  if (d_TransactionC::currentActive().getAllowDirtyReadOnly()) {
+    lock.yieldAndReacquire(getTransactionMutex());
+  }
+  return true;
+}
+
+void KV7IteratorImplC::raiseReadError(short status, const char* operation) const {
+  throwStorageError(status,
+                    "KV7" + std::string(stored_->name) + "IteratorImplC::" + operation +
+                        "\nAn attempt to acces database for reading data failed\n",
+                    20000);
+}
+
+}  // namespace ODM

@@ -1,0 +1,163 @@
+#include "storage_binding/mapper.h"
+
+#include <ostream>
+
+#include "object_layer/core/locks.h"
+#include "object_layer/core/raise.h"
+#include "storage_binding/errors.h"
+#include "storage_binding/extent.h"
+#include "storage_binding/storage.h"
+
+namespace ODM {
+
+namespace {
+
+// The record engine's answers to a record whose parts don't fit.
+constexpr short badFieldLength = -25;
+constexpr short bufferTooSmall = -28;
+
+void checkWrite(short status, const char* context, std::uint32_t defaultKind,
+                const char* file = __builtin_FILE(), std::uint32_t line = __builtin_LINE()) {
+  const bool isTooLarge = status == badFieldLength || status == bufferTooSmall;
+  checkStatus(status, context, isTooLarge ? 20020 : defaultKind, file, line);
+}
+
+}  // namespace
+
+void KV7ClassMapperC::checkWritable() const {
+  storage_.checkWritable();
+}
+
+void KV7ClassMapperC::checkWritable(const d_ObjectC* object, bool mustBeStored) const {
+  checkWritable();
+  if (!object) {
+    raise(20003);
+  }
+  if (mustBeStored) {
+    checkId(object->getObjectId());
+  } else if (!object->getObjectId().hasClassId(stored_.id)) {
+    raise(20005);
+  }
+}
+
+void KV7ClassMapperC::checkId(const d_ObjectC::ObjectIdC& id) const {
+  if (!id.hasClassId(stored_.id)) {
+    raise(20005);
+  }
+  if (id.getUniqueId() == 0) {
+    raise(20014);
+  }
+}
+
+void KV7ClassMapperC::reservePrimaryKeys(std::uint16_t count) {
+  storage_.reservePrimaryKeys(stored_.id, count);
+}
+
+d_ObjectC::ObjectIdC KV7ClassMapperC::createObjectId() {
+  return {storage_.getRegistryHandle(), stored_.id, storage_.takeReservedPrimaryKey(stored_.id)};
+}
+
+void KV7ClassMapperC::returnObjectId(const d_ObjectC::ObjectIdC& id) {
+  if (id.hasClassId(stored_.id) && id.getUniqueId() != 0) {
+    storage_.returnPrimaryKey(stored_.id, id.getUniqueId());
+  }
+}
+
+std::unique_ptr<RecordC> KV7ClassMapperC::recordOf(d_ObjectC& object) const {
+  object.refreshReferenceIds();
+  if (stored_.beforeWrite) {
+    stored_.beforeWrite(storage_, object);
+  }
+  auto record = std::make_unique<RecordC>(stored_.record);
+  record->setNumber(object.getObjectId().getUniqueId());
+  stored_.write(object, record->data());
+  if (stored_.writeParts) {
+    stored_.writeParts(object, record->data());
+  }
+  return record;
+}
+
+void KV7ClassMapperC::insertObject(d_ObjectC* object) {
+  checkWritable(object, false);
+  const std::unique_ptr<RecordC> record = recordOf(*object);
+  const short status = stored_.record.add(storage_.getDbHandle(), record->data());
+  try {
+    checkWrite(status, "KV7_Add()", 40001);
+  } catch (const DbErrorC& error) {
+    if (!stored_.refusesAsConstraint) {
+      throw;
+    }
+    ConstraintErrorC refused(error.GetKind());
+    static_cast<DbErrorC&>(refused) = error;
+    throw refused;
+  }
+}
+
+void KV7ClassMapperC::updateObject(d_ObjectC* object) {
+  checkWritable(object, true);
+  const std::unique_ptr<RecordC> record = recordOf(*object);
+  checkWrite(stored_.record.update(storage_.getDbHandle(), record->data()), "KV7_Update()", 40002);
+}
+
+void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
+  checkWritable();
+  checkId(id);
+  RecordC record(stored_.record);
+  record.setNumber(id.getUniqueId());
+  checkStatus(stored_.record.remove(storage_.getDbHandle(), record.data()), "KV7_DelByKey()",
+              40003);
+}
+
+RecordPtr KV7ClassMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
+  if (RecordPtr cached = storage_.getCache().get(id)) {
+    return cached;
+  }
+  const short handle = storage_.getDbHandle();
+  if (stored_.switchFilterOff) {  // another program may have set one
+    (void)stored_.switchFilterOff(handle);
+  }
+  const auto record = std::make_shared<RecordC>(stored_.record);
+  record->setNumber(id.getUniqueId());
+  KV7_ITERATORSTATE state;
+  checkStatus(stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
+                                  KV7_COMPTYPE::Equal, 0),
+              "KV7_Find()", 30002);
+  return record;
+}
+
+d_ObjectC* KV7ClassMapperC::readObject(const d_ObjectC::ObjectIdC& id) {
+  const ObjectLayerLock lock(getStorageMutex());
+  checkId(id);
+  storage_.checkOpen();
+  return stored_.read(readRecord(id)->data(), id).release();
+}
+
+ExtentImplI* KV7ClassMapperC::createExtentImpl() {
+  const ObjectLayerLock lock(getStorageMutex());
+  return new KV7ExtentImplC(stored_, storage_.getRegistryHandle());
+}
+
+void KV7ClassMapperC::printDBG(std::ostream& stream) {
+  const ObjectLayerLock lock(getStorageMutex());
+  const DumpT& dump = stored_.dump;
+  if (storage_.getAccessStatus() == AS_Not_Open || !dump.heading) {
+    return;
+  }
+  stream << dump.heading;
+  if (!dump.header) {
+    return;
+  }
+  const std::string line = std::string(dump.dashes, '-') + '\n';
+  stream << dump.header << line;
+  const short handle = storage_.getDbHandle();
+  KV7RecordIteratorC records(
+      stored_, std::make_shared<const SelectionC>(stored_, DatabaseRegistryHandleC(), nullptr),
+      stored_.orders[0]);
+  for (short status = records.read(handle, KV7_SEQUENCE::First); status == KV7_OK;
+       status = records.read(handle, KV7_SEQUENCE::Next)) {
+    stream << stored_.describe(records.record()->data());
+  }
+  stream << line;
+}
+
+}  // namespace ODM

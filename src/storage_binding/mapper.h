@@ -1,0 +1,44 @@
+// Writes and reads the objects of one class. What a class does in another way than the others it
+// does in a mapper of its own, which derives from this one (StoredClassT::makeMapper).
+#pragma once
+
+#include "object_layer/core/storage.h"
+#include "storage_binding/stored_class.h"
+
+namespace ODM {
+
+class KV7ClassMapperC : public ClassMapperI {
+public:
+  KV7ClassMapperC(KV7StorageC& storage, const StoredClassT& stored)
+      : storage_(storage), stored_(stored) {}
+
+  void reservePrimaryKeys(std::uint16_t count) override;
+  d_ObjectC::ObjectIdC createObjectId() override;
+  void returnObjectId(const d_ObjectC::ObjectIdC& id) override;
+  void insertObject(d_ObjectC* object) override;
+  d_ObjectC* readObject(const d_ObjectC::ObjectIdC& id) override;
+  void updateObject(d_ObjectC* object) override;
+  void deleteObject(const d_ObjectC::ObjectIdC& id) override;
+  void resetWriteFlag() override {}
+  ExtentImplI* createExtentImpl() override;
+  DomainClassIDEnumT getClassId() const override { return stored_.id; }
+  void printDBG(std::ostream& stream) override;
+
+protected:
+  /// 20039, 20041, 20047: the storage can't be written now.
+  void checkWritable() const;
+  /// And 20003, 20005, 20014: not an object of the class, or, if it must be one, no stored one.
+  void checkWritable(const d_ObjectC* object, bool mustBeStored) const;
+  /// The record of an object, with its parts.
+  std::unique_ptr<RecordC> recordOf(d_ObjectC& object) const;
+  /// From the cache, or by its number.
+  virtual RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const;
+
+  KV7StorageC& storage_;
+  const StoredClassT& stored_;
+
+private:
+  void checkId(const d_ObjectC::ObjectIdC& id) const;
+};
+
+}  // namespace ODM

@@ -1,0 +1,64 @@
+#include "storage_binding/open_databases.h"
+
+#include <algorithm>
+
+#include "object_layer/core/locks.h"
+
+namespace ODM {
+
+// Never destroyed: storages may live until the very end of the process.
+KV7StorageRegistryC& KV7StorageRegistryC::instance() {
+  static auto& registry = *new KV7StorageRegistryC;
+  return registry;
+}
+
+AccessStatusEnumT KV7StorageRegistryC::strongestAccessMode(const std::string& databaseKey) const {
+  const ObjectLayerLock lock(getKV7StorageRegistryMutex());
+  AccessStatusEnumT strongest = AS_Not_Open;
+  for (const auto& [storage, entry] : entries_) {
+    if (entry.databaseKey == databaseKey) {
+      strongest = std::max(strongest, std::min<AccessStatusEnumT>(entry.access, AS_Exclusive));
+    }
+  }
+  return strongest;
+}
+
+KV7StorageRegistryC::Decision KV7StorageRegistryC::decideOpen(const std::string& databaseKey,
+                                                              AccessStatusEnumT access) const {
+  if (databaseKey.empty() || access == AS_Not_Open) {
+    return Decision::refuse;
+  }
+  const AccessStatusEnumT present = strongestAccessMode(databaseKey);
+  return present == AS_Not_Open                              ? Decision::open
+         : present == AS_Exclusive || access == AS_Exclusive ? Decision::refuse
+                                                             : Decision::share;
+}
+
+short KV7StorageRegistryC::handleOf(const std::string& databaseKey) const {
+  const ObjectLayerLock lock(getKV7StorageRegistryMutex());
+  const auto found = std::ranges::find_if(
+      entries_, [&](const auto& each) { return each.second.databaseKey == databaseKey; });
+  return found == entries_.end() ? short{-1} : found->second.handle;
+}
+
+bool KV7StorageRegistryC::isOpenInAnotherStorage(const KV7StorageC& storage) const {
+  const ObjectLayerLock lock(getKV7StorageRegistryMutex());
+  const auto own = entries_.find(&storage);
+  return own != entries_.end() && std::ranges::any_of(entries_, [&](const auto& each) {
+           return each.first != &storage && each.second.databaseKey == own->second.databaseKey;
+         });
+}
+
+void KV7StorageRegistryC::registerStorage(const KV7StorageC& storage,
+                                          const std::string& databaseKey, AccessStatusEnumT access,
+                                          short handle) {
+  const ObjectLayerLock lock(getKV7StorageRegistryMutex());
+  entries_.insert_or_assign(&storage, Entry{databaseKey, access, handle});
+}
+
+bool KV7StorageRegistryC::unregisterStorage(const KV7StorageC& storage) {
+  const ObjectLayerLock lock(getKV7StorageRegistryMutex());
+  return entries_.erase(&storage) != 0;
+}
+
+}  // namespace ODM

@@ -1,0 +1,44 @@
+// Which storages of this process have which database open, and how: the library opens each job
+// once.
+#pragma once
+
+#include <surveyjob/types.h>
+
+#include <map>
+#include <string>
+
+namespace ODM {
+
+class KV7StorageC;
+
+/// Its operations take its mutex, inside that of the storages.
+class KV7StorageRegistryC {
+public:
+  enum class Decision { open, refuse, share };
+
+  static KV7StorageRegistryC& instance();
+
+  /// An exclusive one stands alone; all others share the library's handle.
+  Decision decideOpen(const std::string& databaseKey, AccessStatusEnumT access) const;
+  bool isOpen(const std::string& databaseKey) const {
+    return strongestAccessMode(databaseKey) != AS_Not_Open;
+  }
+  AccessStatusEnumT strongestAccessMode(const std::string& databaseKey) const;
+  short handleOf(const std::string& databaseKey) const;  // -1 when it is not open
+  bool isOpenInAnotherStorage(const KV7StorageC& storage) const;
+
+  /// Replaces the storage's former entry.
+  void registerStorage(const KV7StorageC& storage, const std::string& databaseKey,
+                       AccessStatusEnumT access, short handle);
+  bool unregisterStorage(const KV7StorageC& storage);
+
+private:
+  struct Entry {
+    std::string databaseKey;
+    AccessStatusEnumT access;
+    short handle;
+  };
+  std::map<const KV7StorageC*, Entry> entries_;
+};
+
+}  // namespace ODM

@@ -1,0 +1,31 @@
+// The records that were read last, by the objects that they belong to: whoever walks to an object
+// and then loads it reads its record once.
+#pragma once
+
+#include <cstddef>
+#include <deque>
+
+#include "object_layer/core/object.h"
+#include "storage_binding/record.h"
+
+namespace ODM {
+
+class KV7StorageCacheC {
+public:
+  static constexpr std::size_t capacity = 8;  // the oldest one goes first
+
+  /// 20014 without class or number, 20003 for null.
+  void put(const d_ObjectC::ObjectIdC& id, RecordPtr record);
+  /// The newest one; null when there is none.
+  RecordPtr get(const d_ObjectC::ObjectIdC& id) const;
+  void clear() { entries_.clear(); }
+
+private:
+  struct Entry {
+    d_ObjectC::ObjectIdC id;
+    RecordPtr record;
+  };
+  std::deque<Entry> entries_;  // the newest one first
+};
+
+}  // namespace ODM

@@ -1,0 +1,239 @@
+#include "storage_binding/record_iterator.h"
+
+#include <algorithm>
+
+#include "object_layer/core/raise.h"
+#include "storage_library/records/record_rules.h"
+#include "storage_library/records/search_keys.h"
+#include "storage_library/records/spatial_searches.h"
+#include "storage_library/schema/record_values.h"
+
+namespace ODM {
+
+namespace {
+
+using surveyjob::storage::Job;
+
+constexpr std::uint32_t scanAllowance = 100;  // which are 10,001 records
+
+// The library keeps one filter for each class: it is on for one call.
+class FilterScope {
+public:
+  FilterScope(const StoredClassT& stored, short handle, const void* filter)
+      : stored_(stored), handle_(handle), isOn_(filter != nullptr) {
+    status_ = filter                   ? stored.setFilter(handle, filter)
+              : stored.switchFilterOff ? stored.switchFilterOff(handle)
+                                       : short{KV7_OK};
+  }
+  ~FilterScope() {
+    if (isOn_) {
+      (void)stored_.switchFilterOff(handle_);
+    }
+  }
+  FilterScope(const FilterScope&) = delete;
+  FilterScope& operator=(const FilterScope&) = delete;
+
+  short status() const { return status_; }
+
+private:
+  const StoredClassT& stored_;
+  short handle_;
+  bool isOn_;
+  short status_;
+};
+
+bool isDelivered(short status) {
+  return status == KV7_OK || status == KV7_SCAN_ALLOWANCE_USED;
+}
+
+std::size_t fieldCount(const KeyOrderT& order) {
+  return std::ranges::find(order.fields, nullptr) - std::begin(order.fields);
+}
+
+// Of the beginning of a key, up to its first text.
+std::uint8_t widthOf(const KeyOrderT& order, std::size_t fields) {
+  std::uint8_t width = 0;
+  for (std::size_t i = 0; i < fields && order.fields[i]->width != 0; ++i) {
+    width += order.fields[i]->width;
+  }
+  return width;
+}
+
+}  // namespace
+
+KV7RecordIteratorC::KV7RecordIteratorC(const StoredClassT& stored,
+                                       std::shared_ptr<const SelectionC> selection,
+                                       const KeyOrderT& order)
+    : stored_(&stored), selection_(std::move(selection)), order_(&order) {
+  state_.index = indexOf(order);
+}
+
+std::uint16_t KV7RecordIteratorC::indexOf(const KeyOrderT& order) const {
+  const auto* const key = surveyjob::storage::searchKey(stored_->record.type, order.key);
+  if (!key && order.key != KV7_KEYTYPE::Spatial) {
+    raise(20030);
+  }
+  return key ? key->index : surveyjob::storage::mapIndex;
+}
+
+short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
+  if (selection_->isEmpty()) {
+    record_ = nullptr;
+    return KV7_NO_MORE_RECORDS;
+  }
+  const bool isCurrent = sequence == KV7_SEQUENCE::Current;
+  // Others may have the same entry in an index that keeps a part of the key.
+  const auto delivered = [this](short status) {
+    return !wanted_ || order_->isSameKey(*record_, *wanted_) ? status
+           : order_->isWholeKey                              ? short{KV7_SCAN_ALLOWANCE_USED}
+                                                             : short{KV7_NO_MORE_RECORDS};
+  };
+  if (isCurrent && !selection_->libraryFilter()) {
+    return delivered(KV7_OK);
+  }
+  if (!record_ && (sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous)) {
+    raise(20011);
+  }
+  const auto next = std::make_shared<RecordC>(stored_->record);
+  if (record_) {
+    next->takePlain(*record_);
+  }
+  KV7_ITERATORSTATE state = state_;
+  const FilterScope filter(*stored_, handle, selection_->libraryFilter());
+  if (filter.status() != KV7_OK) {
+    return filter.status();
+  }
+  const short status = readWithinBorder(handle, *next, state, sequence);
+  if (isDelivered(status)) {
+    state_ = state;
+    record_ = next;
+    return delivered(status);
+  }
+  if (status == KV7_NO_MORE_RECORDS) {
+    if (isCurrent) {
+      return KV7_SCAN_ALLOWANCE_USED;  // the filter has rejected it
+    }
+    state_.recordNumber = 0;
+    record_ = nullptr;
+  }
+  return status;
+}
+
+short KV7RecordIteratorC::readWithinBorder(short handle, RecordC& record, KV7_ITERATORSTATE& state,
+                                           KV7_SEQUENCE sequence) const {
+  const auto read = [&] {
+    return stored_->record.read(handle, record.data(), state, sequence, scanAllowance);
+  };
+  Job::Border border;
+  if (sequence == KV7_SEQUENCE::Current || order_->isByNumber()) {
+    return read();
+  }
+  if (wanted_) {
+    if (!order_->isWholeKey) {
+      return read();
+    }
+    border.structure = wanted_->data();
+  } else {
+    const std::size_t fixed = ignoresBorder_ ? 0 : selection_->fixedFields(*order_);
+    const bool isWhole = order_->isWholeKey && fixed == fieldCount(*order_);
+    border.length = isWhole ? 0 : widthOf(*order_, fixed);
+    if (!isWhole && border.length == 0) {
+      return read();
+    }
+    border.structure = selection_->sample().data();
+  }
+  const auto& row = *surveyjob::storage::recordClass(stored_->record.type);
+  return surveyjob::storage::onJobOf(row, handle, [&](Job& job) {
+    job.border = &border;
+    const short status = read();
+    job.border = nullptr;
+    return static_cast<surveyjob::storage::Status>(status);
+  });
+}
+
+short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,
+                                      CompareTypeEnumT comparison, SearchT& search) {
+  const bool isBackwards = comparison == CT_Less || comparison == CT_Less_Equal;
+  const bool isSame = comparison == CT_Same_Object;
+  const KV7_SEQUENCE onwards = isBackwards ? KV7_SEQUENCE::Previous : KV7_SEQUENCE::Next;
+  if (isSame && key->number() == 0) {
+    raise(20014);
+  }
+  const FilterScope noFilter(*stored_, handle, nullptr);
+  if (noFilter.status() != KV7_OK) {
+    return noFilter.status();
+  }
+  const auto found = std::make_shared<RecordC>(stored_->record);
+  found->takePlain(*key);
+  const auto find = [&](const KeyOrderT& by, KV7_COMPTYPE as) {
+    KV7_ITERATORSTATE state;
+    return stored_->record.find(handle, found->data(), state, by.key, as, 0);
+  };
+  const auto standOn = [&](RecordPtr record) {
+    order_ = &order;
+    state_ = {.recordNumber = record->number(), .index = indexOf(order), .search = 0};
+    record_ = std::move(record);
+  };
+  search = {KV7_SEQUENCE::Current, onwards};
+  wanted_ = nullptr;
+  ignoresBorder_ = false;
+
+  if (isSame || order.isByNumber()) {
+    if (comparison != CT_Less && comparison != CT_Greater) {
+      const short status = find(stored_->orders[0], KV7_COMPTYPE::Equal);
+      if (status == KV7_OK) {
+        if (!order.isSameKey(*found, *key)) {
+          return KV7_NOT_FOUND;
+        }
+        standOn(found);
+        if (isSame || comparison == CT_Equal) {
+          search.onwards.reset();
+        }
+        return KV7_OK;
+      }
+      if (status != KV7_NOT_FOUND || isSame || comparison == CT_Equal) {
+        return status;
+      }
+    }
+    if (isBackwards && key->number() == 0) {
+      return KV7_NOT_FOUND;
+    }
+    standOn(key);  // or into its gap
+    search.first = onwards;
+    return KV7_OK;
+  }
+
+  // A step back from what comes behind them leads to those before a key.
+  const short status = find(order, comparison == CT_Equal           ? KV7_COMPTYPE::Equal
+                                   : comparison == CT_Greater_Equal ? KV7_COMPTYPE::GreaterOrEqual
+                                   : comparison == CT_Less          ? KV7_COMPTYPE::GreaterOrEqual
+                                                                    : KV7_COMPTYPE::Greater);
+  if (status == KV7_OK) {
+    standOn(found);
+    if (isBackwards) {
+      search.first = KV7_SEQUENCE::Previous;
+    }
+  } else if (status == KV7_NOT_FOUND && isBackwards) {
+    order_ = &order;
+    state_ = {.recordNumber = 0, .index = indexOf(order), .search = 0};
+    search.first = KV7_SEQUENCE::Last;
+  } else {
+    return status;
+  }
+  if (comparison == CT_Equal) {
+    wanted_ = key;
+  } else {
+    const std::size_t fixed = selection_->fixedFields(order);
+    ignoresBorder_ = !std::all_of(order.fields, order.fields + fixed, [&](const KeyFieldT* field) {
+      return field->isSame(key->data(), selection_->sample().data());
+    });
+  }
+  return KV7_OK;
+}
+
+void KV7RecordIteratorC::endSearch() {
+  wanted_ = nullptr;
+  ignoresBorder_ = false;
+}
+
+}  // namespace ODM

@@ -1,0 +1,53 @@
+// Steps from record to record of one class, in one order, through a selection. It knows nothing of
+// objects; iterator.h makes the object layer's iterators of it.
+//
+// Copies go on from the same place and share what they have read.
+#pragma once
+
+#include <optional>
+
+#include "object_layer/core/storage.h"
+#include "storage_binding/selection.h"
+
+namespace ODM {
+
+class KV7RecordIteratorC {
+public:
+  KV7RecordIteratorC(const StoredClassT& stored, std::shared_ptr<const SelectionC> selection,
+                     const KeyOrderT& order);
+
+  /// Reads on: KV7_OK, KV7_NO_MORE_RECORDS, or KV7_SCAN_ALLOWANCE_USED at a record that is not
+  /// asked for; then the caller reads on from it. After any other status the iterator is where it
+  /// was. 20011: nothing is there that a next or previous record could follow.
+  short read(short handle, KV7_SEQUENCE sequence);
+
+  /// How a search is read.
+  struct SearchT {
+    KV7_SEQUENCE first = KV7_SEQUENCE::Current;
+    std::optional<KV7_SEQUENCE> onwards;  // none: only the first record qualifies
+  };
+  /// Goes to where a search begins, and from now on in its order. KV7_NOT_FOUND: no record compares
+  /// so. 20014: the same object as one without number.
+  short beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,
+                    CompareTypeEnumT comparison, SearchT& search);
+  void endSearch();
+
+  /// Null when it stands on none.
+  const RecordPtr& record() const { return record_; }
+  const SelectionC& selection() const { return *selection_; }
+
+private:
+  short readWithinBorder(short handle, RecordC& record, KV7_ITERATORSTATE& state,
+                         KV7_SEQUENCE sequence) const;
+  std::uint16_t indexOf(const KeyOrderT& order) const;
+
+  const StoredClassT* stored_;
+  std::shared_ptr<const SelectionC> selection_;
+  const KeyOrderT* order_;
+  KV7_ITERATORSTATE state_;
+  RecordPtr record_;
+  RecordPtr wanted_;            // during a search for records with the key of this one
+  bool ignoresBorder_ = false;  // during a search for a key beyond it
+};
+
+}  // namespace ODM

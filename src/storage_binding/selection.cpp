@@ -1,0 +1,59 @@
+#include "storage_binding/selection.h"
+
+#include <algorithm>
+
+namespace ODM {
+
+SelectionC::SelectionC(const StoredClassT& stored, const DatabaseRegistryHandleC& database,
+                       const AnyFilterC* filter)
+    : stored_(stored), database_(database), sample_(std::make_unique<RecordC>(stored.record)) {
+  if (filter && stored.select) {
+    take(*filter);
+  }
+}
+
+void SelectionC::take(const AnyFilterC& filter) {
+  if (const AnyFilterC::Filters* const filters = filter.getFilters()) {
+    for (const AnyFilterC* each : *filters) {
+      take(*each);
+    }
+  } else if (!stored_.select(filter, *this)) {
+    rest_.emplace_back(filter.clone());
+  }
+}
+
+bool SelectionC::accepts(const RecordC& record, const d_ObjectC::ObjectIdC& id) const {
+  const auto isSame = [&](const KeyFieldT* field) {
+    return field->isSame(record.data(), sample_->data());
+  };
+  if (!std::ranges::all_of(fields_, isSame)) {
+    return false;
+  }
+  if (rest_.empty()) {
+    return true;
+  }
+  const std::unique_ptr<d_ObjectC, void (*)(d_ObjectC*)> object(
+      stored_.read(record.data(), id).release(), [](d_ObjectC* made) { d_ObjectC::discard(made); });
+  return std::ranges::all_of(
+      rest_, [&](const auto& filter) { return filter->meets_condition(object.get()); });
+}
+
+const KeyOrderT& SelectionC::order(std::uint32_t sortKind) const {
+  if (sortKind == 0 && hasParent_) {
+    const auto found = std::ranges::find_if(
+        stored_.orders, [this](const KeyOrderT& order) { return fixedFields(order) > 0; });
+    if (found != stored_.orders.end()) {
+      return *found;
+    }
+  }
+  return stored_.order(sortKind);
+}
+
+std::size_t SelectionC::fixedFields(const KeyOrderT& order) const {
+  const auto isFixed = [this](const KeyFieldT* field) {
+    return field && std::ranges::find(fields_, field) != fields_.end();
+  };
+  return std::ranges::find_if_not(order.fields, isFixed) - std::begin(order.fields);
+}
+
+}  // namespace ODM

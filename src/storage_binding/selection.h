@@ -1,0 +1,141 @@
+// What a walk asks for: a filter of the object layer, taken apart.
+//
+// A class looks at one filter after the other and says what it means for its records:
+//
+//   bool select(const AnyFilterC& filter, SelectionC& selection) {
+//     switch (filter.getFilterType()) {
+//       case 201: {                                     // the library can test it
+//         auto& own = static_cast<const PointResultFlagFilterC&>(filter);
+//         selection.inLibrary<KV7_PNTRESFILTER>().positiveMask = own.getPositiveMask();
+//         return true;
+//       }
+//       case 402:                                       // one value of a field
+//         selection.parent<&KV7_TRF_CONTROL::trfKey>(numberOf(...));
+//         return true;
+//       default:                                        // the filter itself must look at objects
+//         return false;
+//     }
+//   }
+//
+// Fields with one value are more than a test: in an order whose key begins with them, such records
+// stand side by side, and the walk reads nothing beyond them.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "object_layer/core/filter.h"
+#include "object_layer/core/raise.h"
+#include "storage_binding/conversions.h"
+#include "storage_binding/stored_class.h"
+
+namespace ODM {
+
+class SelectionC {
+public:
+  /// Everything, if the filter is null.
+  SelectionC(const StoredClassT& stored, const DatabaseRegistryHandleC& database,
+             const AnyFilterC* filter);
+
+  // ---- For the classes
+
+  /// The library's filter, empty at first.
+  template <class Filter>
+  Filter& inLibrary() {
+    if (!libraryFilter_) {
+      libraryFilter_ = std::make_shared<Filter>();
+    }
+    return *static_cast<Filter*>(libraryFilter_.get());
+  }
+  /// Keeps an array that the library's filter points to.
+  template <class Value>
+  const Value* keep(std::vector<Value> values) {
+    const auto kept = std::make_shared<std::vector<Value>>(std::move(values));
+    arrays_.push_back(kept);
+    return kept->data();
+  }
+  /// Only records with this value.
+  template <auto field>
+  void equal(const typename FieldAccess<field>::Value& value) {
+    FieldAccess<field>::of(sample_->data()) = value;
+    fields_.push_back(&keyField<field>);
+  }
+  /// The same; who asks for no order gets the one that begins with the field.
+  template <auto field>
+  void parent(const typename FieldAccess<field>::Value& value) {
+    equal<field>(value);
+    hasParent_ = true;
+  }
+  /// Only records that name the object; all, as long as it is null or not stored.
+  template <auto field>
+  void equalIfStored(const d_Ref_AnyC& object) {
+    if (const std::uint32_t number = numberOf(object); number != 0) {
+      equal<field>(number);
+    }
+  }
+  /// Only what names this object as its parent: nothing does when it is not stored, or in another
+  /// database.
+  template <auto field>
+  void childrenOf(const d_Ref_AnyC& object) {
+    const d_ObjectC::ObjectIdC id = d_Ref_AnyC(object).getObjectId();
+    if (id.isStored() && id.getDatabase() == database_) {
+      parent<field>(id.getUniqueId());
+    } else {
+      nothing();
+    }
+  }
+  /// No record at all.
+  void nothing() { isEmpty_ = true; }
+
+  // ---- For walks
+
+  bool isEmpty() const { return isEmpty_; }
+  const void* libraryFilter() const { return libraryFilter_.get(); }
+  /// Whether records are tested here, too.
+  bool tests() const { return !fields_.empty() || !rest_.empty(); }
+  /// May raise what the making of an object raises.
+  bool accepts(const RecordC& record, const d_ObjectC::ObjectIdC& id) const;
+  const KeyOrderT& order(std::uint32_t sortKind) const;
+  /// How many fields at the beginning of an order's key have one value, and a record with them.
+  std::size_t fixedFields(const KeyOrderT& order) const;
+  const RecordC& sample() const { return *sample_; }
+
+private:
+  void take(const AnyFilterC& filter);
+
+  const StoredClassT& stored_;
+  DatabaseRegistryHandleC database_;
+  std::shared_ptr<void> libraryFilter_;
+  std::vector<std::shared_ptr<void>> arrays_;
+  std::unique_ptr<RecordC> sample_;
+  std::vector<const KeyFieldT*> fields_;
+  std::vector<std::unique_ptr<AnyFilterC>> rest_;
+  bool hasParent_ = false;
+  bool isEmpty_ = false;
+};
+
+/// What the library's filters say of status bits: all of the one mask must be set, none of the
+/// other one. 20006 for bits that the class does not have.
+template <class Mask>
+void selectBits(std::uint32_t bits, std::uint32_t allowed, bool mustBeSet, std::uint32_t& mode,
+                Mask& mask) {
+  if ((bits & ~allowed) != 0) {
+    raise(20006);
+  }
+  if (bits != 0) {
+    mode = mustBeSet ? 1 : 2;
+    mask = static_cast<Mask>(bits);
+  }
+}
+
+/// The numbers of all that a filter lists.
+template <class Filter, class ReferenceAt>
+std::vector<std::uint32_t> numbersOf(const Filter& filter, ReferenceAt referenceAt) {
+  std::vector<std::uint32_t> numbers;
+  for (std::uint32_t i = 0; i < filter.getCount(); ++i) {
+    numbers.push_back(numberOf(std::invoke(referenceAt, filter, i)));
+  }
+  return numbers;
+}
+
+}  // namespace ODM

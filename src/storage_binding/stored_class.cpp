@@ -1,0 +1,84 @@
+#include "storage_binding/stored_class.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace ODM {
+
+// One for each file of a class.
+extern const StoredClassT applicationClass;
+extern const StoredClassT codeAttributeDescriptorClass;
+extern const StoredClassT codeAttributeInstanceClass;
+extern const StoredClassT codeDescriptorClass;
+extern const StoredClassT codeGroupClass;
+extern const StoredClassT codeInstanceClass;
+extern const StoredClassT controlPointPairClass;
+extern const StoredClassT ellipsoidClass;
+extern const StoredClassT featureClass;
+extern const StoredClassT featureRelationClass;
+extern const StoredClassT featureResultClass;
+extern const StoredClassT freeCodeClass;
+extern const StoredClassT geoidModelClass;
+extern const StoredClassT locgModelClass;
+extern const StoredClassT pointResultClass;
+extern const StoredClassT projectionClass;
+extern const StoredClassT roadPathStationClass;
+extern const StoredClassT roadStationEquationClass;
+extern const StoredClassT roadStationingClass;
+extern const StoredClassT roadSuperElevationClass;
+extern const StoredClassT transformationClass;
+extern const StoredClassT transformationSetClass;
+extern const StoredClassT vectorClass;
+extern const StoredClassT zntCalibrationClass;
+extern const StoredClassT zntCorrectionClass;
+extern const StoredClassT zntInstrumentSetupClass;
+extern const StoredClassT zntMeasurementClass;
+
+namespace {
+
+constexpr const StoredClassT* classes[] = {&applicationClass,
+                                           &codeAttributeDescriptorClass,
+                                           &codeAttributeInstanceClass,
+                                           &codeDescriptorClass,
+                                           &codeGroupClass,
+                                           &codeInstanceClass,
+                                           &controlPointPairClass,
+                                           &ellipsoidClass,
+                                           &featureClass,
+                                           &featureRelationClass,
+                                           &featureResultClass,
+                                           &freeCodeClass,
+                                           &geoidModelClass,
+                                           &locgModelClass,
+                                           &pointResultClass,
+                                           &projectionClass,
+                                           &roadPathStationClass,
+                                           &roadStationEquationClass,
+                                           &roadStationingClass,
+                                           &roadSuperElevationClass,
+                                           &transformationClass,
+                                           &transformationSetClass,
+                                           &vectorClass,
+                                           &zntCalibrationClass,
+                                           &zntCorrectionClass,
+                                           &zntInstrumentSetupClass,
+                                           &zntMeasurementClass};
+
+}  // namespace
+
+const StoredClassT* storedClass(DomainClassIDEnumT id) {
+  const auto found =
+      std::ranges::find_if(classes, [id](const StoredClassT* stored) { return stored->id == id; });
+  return found != std::end(classes) ? *found : nullptr;
+}
+
+bool KeyOrderT::isSameKey(const RecordC& record, const RecordC& other) const {
+  if (isByNumber()) {
+    return record.number() == other.number();
+  }
+  return std::ranges::all_of(fields, [&](const KeyFieldT* field) {
+    return !field || field->isSame(record.data(), other.data());
+  });
+}
+
+}  // namespace ODM

@@ -1,0 +1,227 @@
+// What the storage knows of a persistent class: one row of data and two conversions.
+//
+// A class has one short file. Everything in it that is marked as optional may be missing:
+//
+//   struct Notes {
+//     using Object = NoteC;                                       // the persistent class
+//     using Structure = KV7_NOTE;                                 // its record
+//     static constexpr KV7_RECTYPE type = KV7_RECTYPE::Note;
+//     static constexpr KeyOrderT orders[] = {                     // by sort kind
+//         byNumber(KV7_KEYTYPE::NoteNumber),
+//         orderBy<&Structure::application, &Structure::time>(KV7_KEYTYPE::NoteTime)};
+//     /// Numbers, texts and references; the number of the record is there already.
+//     static void write(const Object& note, Structure& record);
+//     static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id);
+//
+//     /// Optional: the variable-length parts.
+//     static void writeParts(const Object& note, Structure& record);
+//     /// Optional: the library's filter, and what a filter means for it; see selection.h.
+//     using Filter = KV7_NOTEFILTER;
+//     static bool select(const AnyFilterC& filter, SelectionC& selection);
+//     /// Optional: the dump, and its line for a record.
+//     static constexpr DumpT dump = {">>>>>> STORED NOTES >>>>>\n\n", "Number | Time \n", 40};
+//     static std::string describe(const Structure& record);
+//     /// Optional: what happens to an object before its record is made.
+//     static void beforeWrite(KV7StorageC& storage, Object& note);
+//   };
+//   const StoredClassT noteClass = storedClass<Notes>();
+//
+// and a line in the table of stored_class.cpp. conversions.h has what read and write are made of.
+#pragma once
+
+#include <concepts>
+#include <cstring>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+#include <type_traits>
+
+#include "object_layer/core/object.h"
+#include "object_layer/core/storage.h"
+#include "storage_binding/record.h"
+
+namespace ODM {
+
+class KV7StorageC;
+class SelectionC;
+
+// ---- Orders
+
+/// A field that a key is made of.
+struct KeyFieldT {
+  bool (*isSame)(const void* record, const void* other);
+  std::uint8_t width;  // in a key of several fields; 0 for texts
+};
+
+template <class Structure, class Value>
+Structure structureOfField(Value Structure::*);
+template <class Structure, class Value>
+Structure structureOfField(Value& (*)(Structure&));
+
+/// A member of the structure, or a function that gives a reference to a value in it.
+template <auto field>
+struct FieldAccess {
+  using Structure = decltype(structureOfField(field));
+  using Value = std::remove_reference_t<decltype(std::invoke(field, std::declval<Structure&>()))>;
+
+  static Value& of(void* record) { return std::invoke(field, *static_cast<Structure*>(record)); }
+  static const Value& of(const void* record) { return of(const_cast<void*>(record)); }
+};
+
+template <auto field>
+inline constexpr KeyFieldT keyField = {
+    [](const void* record, const void* other) {
+      const auto& one = FieldAccess<field>::of(record);
+      const auto& two = FieldAccess<field>::of(other);
+      if constexpr (std::is_array_v<typename FieldAccess<field>::Value>) {
+        return std::strncmp(one, two, sizeof one) == 0;
+      } else {
+        return one == two;
+      }
+    },
+    std::is_array_v<typename FieldAccess<field>::Value>
+        ? std::uint8_t{0}
+        : std::uint8_t{sizeof(typename FieldAccess<field>::Value)}};
+
+/// An order in which records are walked and found.
+struct KeyOrderT {
+  KV7_KEYTYPE key;
+  const KeyFieldT* fields[3] = {};  // of the key, the first one first; none: the record's number
+  /// The fields are the whole key, so that equal records stand side by side in their index, and the
+  /// key of a structure leads to them.
+  bool isWholeKey = true;
+
+  bool isByNumber() const { return fields[0] == nullptr; }
+  bool isSameKey(const RecordC& record, const RecordC& other) const;
+};
+
+constexpr KeyOrderT byNumber(KV7_KEYTYPE key) {
+  return {key};
+}
+template <auto... fields>
+constexpr KeyOrderT orderBy(KV7_KEYTYPE key, bool isWholeKey = true) {
+  return {key, {&keyField<fields>...}, isWholeKey};
+}
+
+// ---- The row
+
+/// The table that printDBG writes. Without a header it is the heading alone.
+struct DumpT {
+  const char* heading = nullptr;  // null: nothing is written
+  const char* header = nullptr;
+  std::uint8_t dashes = 0;  // in the lines above and below the records
+};
+
+struct StoredClassT {
+  DomainClassIDEnumT id;
+  std::string_view name;  // without its last C, as in the texts of errors
+  RecordFunctionsT record;
+  std::span<const KeyOrderT> orders;
+  void (*write)(const d_ObjectC& object, void* record);
+  void (*writeParts)(const d_ObjectC& object, void* record);
+  std::unique_ptr<d_ObjectC> (*read)(const void* record, const d_ObjectC::ObjectIdC& id);
+  /// Null for a class without a filter in the library.
+  short (*setFilter)(short handle, const void* filter);
+  short (*switchFilterOff)(short handle);
+  /// Null for a class whose filters are ignored.
+  bool (*select)(const AnyFilterC& filter, SelectionC& selection);
+  DumpT dump;
+  std::string (*describe)(const void* record);
+  void (*beforeWrite)(KV7StorageC& storage, d_ObjectC& object);
+  /// A refused add raises a ConstraintErrorC, whatever its number.
+  bool refusesAsConstraint;
+  /// Null for KV7ClassMapperC itself.
+  std::unique_ptr<ClassMapperI> (*makeMapper)(KV7StorageC& storage, const StoredClassT& stored);
+
+  /// That of a sort kind, or the first one.
+  const KeyOrderT& order(std::uint32_t sortKind) const {
+    return orders[sortKind < orders.size() ? sortKind : 0];
+  }
+};
+
+/// Null for a class that is not stored.
+const StoredClassT* storedClass(DomainClassIDEnumT id);
+
+inline short switchOff(short handle, const KV7_PNTFILTER*) {
+  return KV7_SetPntFilterActive(handle, 0);
+}
+inline short switchOff(short handle, const KV7_APPLFILTER*) {
+  return KV7_SetApplFilterActive(handle, 0);
+}
+inline short switchOff(short handle, const KV7_PNTRESFILTER*) {
+  return KV7_SetPntResFilterActive(handle, 0);
+}
+inline short switchOff(short handle, const KV7_ZNTMEASFILTER*) {
+  return KV7_SetZNTMeasFilterActive(handle, 0);
+}
+inline short switchOff(short handle, const KV7_CODEDESCRFILTER*) {
+  return KV7_SetCodeDescrFilterActive(handle, 0);
+}
+inline short switchOff(short handle, const KV7_FEATUREFILTER*) {
+  return KV7_SetFeatureFilterActive(handle, 0);
+}
+inline short switchOff(short handle, const KV7_FEATURE_RESULT_FILTER*) {
+  return KV7_SetFeatureResultFilterActive(handle, 0);
+}
+
+template <class Class>
+constexpr StoredClassT storedClass() {
+  using Object = typename Class::Object;
+  using Structure = typename Class::Structure;
+  constexpr std::string_view name = ClassTraits<Object>::name;
+  StoredClassT stored{};
+  stored.id = ClassTraits<Object>::id;
+  stored.name = name.substr(0, name.size() - 1);
+  stored.record = recordFunctions<Structure>(Class::type);
+  stored.orders = Class::orders;
+  stored.write = [](const d_ObjectC& object, void* record) {
+    Class::write(static_cast<const Object&>(object), *static_cast<Structure*>(record));
+  };
+  stored.read = [](const void* record,
+                   const d_ObjectC::ObjectIdC& id) -> std::unique_ptr<d_ObjectC> {
+    return Class::read(*static_cast<const Structure*>(record), id);
+  };
+  if constexpr (requires { Class::name; }) {
+    stored.name = Class::name;
+  }
+  if constexpr (requires { &Class::writeParts; }) {
+    stored.writeParts = [](const d_ObjectC& object, void* record) {
+      Class::writeParts(static_cast<const Object&>(object), *static_cast<Structure*>(record));
+    };
+  }
+  if constexpr (requires { typename Class::Filter; }) {
+    using Filter = typename Class::Filter;
+    stored.setFilter = [](short handle, const void* filter) {
+      return KV7_SetFilter(handle, *static_cast<const Filter*>(filter));
+    };
+    stored.switchFilterOff = [](short handle) {
+      return switchOff(handle, static_cast<const Filter*>(nullptr));
+    };
+  }
+  if constexpr (requires { &Class::select; }) {
+    stored.select = Class::select;
+  }
+  if constexpr (requires { Class::dump; }) {
+    stored.dump = Class::dump;
+  }
+  if constexpr (requires { &Class::describe; }) {
+    stored.describe = [](const void* record) {
+      return Class::describe(*static_cast<const Structure*>(record));
+    };
+  }
+  if constexpr (requires { &Class::beforeWrite; }) {
+    stored.beforeWrite = [](KV7StorageC& storage, d_ObjectC& object) {
+      Class::beforeWrite(storage, static_cast<Object&>(object));
+    };
+  }
+  if constexpr (requires { Class::refusesAsConstraint; }) {
+    stored.refusesAsConstraint = Class::refusesAsConstraint;
+  }
+  if constexpr (requires { &Class::makeMapper; }) {
+    stored.makeMapper = Class::makeMapper;
+  }
+  return stored;
+}
+
+}  // namespace ODM

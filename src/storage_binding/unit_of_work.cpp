@@ -1,0 +1,85 @@
+// What a commit writes: the new objects, then the changed ones, then it deletes. All of it stands
+// in the frame of its job, which decides at the end.
+#include "object_layer/core/unit_of_work.h"
+
+#include <algorithm>
+
+#include "object_layer/core/raise.h"
+#include "storage_binding/commit_frame.h"
+#include "storage_binding/storage.h"
+
+namespace ODM {
+
+void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
+  const ObjectLayerLock lock(getStorageMutex());
+  checkOpen();
+  if (!isInTransaction()) {
+    raise(20047);
+  }
+  if (!unit) {
+    raise(20003);
+  }
+  if (!frame_ || !frame_->isOpen()) {
+    frame_ = CommitFrameC::of(getDbHandle());
+  }
+  const WriteOrder& order = getClassWriteOrder();
+  const auto place = [&order](DomainClassIDEnumT classId) {
+    const auto found = order.find(classId);
+    return found != order.end() ? found->second : order.at(0);
+  };
+  const auto isWrittenFirst = [&](const d_ObjectC* a, const d_ObjectC* b) {
+    return place(a->getObjectId().getClassId()) < place(b->getObjectId().getClassId());
+  };
+  unit->created().sort(isWrittenFirst);
+  unit->modified().sort(isWrittenFirst);
+  unit->deleted().sort([&](const d_ObjectC::ObjectIdC& a, const d_ObjectC::ObjectIdC& b) {
+    return place(a.getClassId()) < place(b.getClassId());
+  });
+  writeObjects(*unit, true);
+  writeObjects(*unit, false);
+  deleteRemovedObjects(*unit);
+}
+
+void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew) {
+  const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
+  ClassMapperI* mapper = nullptr;
+  for (auto place = objects.begin(); place != objects.end();) {
+    d_ObjectC* const object = *place++;  // it may leave the list
+    const DomainClassIDEnumT classId = object->getObjectId().getClassId();
+    if (!mapper || mapper->getClassId() != classId) {
+      mapper = getClassMapper(classId);
+    }
+    if (isNew) {
+      object->setObjectId(mapper->createObjectId());
+      mapper->insertObject(object);
+    } else {
+      mapper->updateObject(object);
+    }
+    object->mark_clean();
+  }
+}
+
+// What refers to others goes before them.
+void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit) {
+  for (auto id = unit.deleted().rbegin(); id != unit.deleted().rend(); ++id) {
+    getClassMapper(id->getClassId())->deleteObject(*id);
+  }
+}
+
+// The object layer asks for it when a commit has failed.
+void KV7StorageC::flushUnitOfWork(UnitOfWorkC* unit, bool) {
+  const ObjectLayerLock lock(getStorageMutex());
+  checkOpen();
+  if (!isInTransaction()) {
+    raise(20047);
+  }
+  if (!unit) {
+    raise(20003);
+  }
+  if (frame_ && frame_->isKept()) {
+    raise(10005);  // it is safe already; another database has failed since
+  }
+  dropFrame();
+}
+
+}  // namespace ODM

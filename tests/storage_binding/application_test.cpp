@@ -1,0 +1,106 @@
+// Applications through the object layer, on real files.
+#include "object_layer/survey/application.h"
+
+#include <surveyjob/errors.h>
+
+#include <sstream>
+
+#include "object_layer/core/extent.h"
+#include "object_layer/core/variant.h"
+#include "storage_binding/database_fixture.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+using Order = SortCriterionC<ApplicationC>;
+
+class ApplicationTest : public DatabaseTest {
+protected:
+  /// Types 15000 and so on, each created an hour later than the one before.
+  void store(std::initializer_list<std::uint32_t> types) {
+    inTransaction([&] {
+      for (const std::uint32_t type : types) {
+        auto* application =
+            createObject<ApplicationC>(&job->database, L"Survey", type % 4, 15000 + type);
+        application->setCreationTime(60000 + ++stored / 24.0);
+      }
+    });
+  }
+  /// Of the applications that a query selects, without the 15000.
+  std::string typesOf(const FilterC<ApplicationC>* filter, const Order& order = Order()) {
+    std::string types;
+    d_TransactionC transaction;
+    transaction.begin();
+    d_IteratorC<ApplicationC> iterator;
+    d_ExtentC<ApplicationC>(&job->database).select(filter, &order, iterator);
+    for (d_RefC<ApplicationC> each; iterator.next(each);) {
+      types += ' ' + std::to_string(each->getApplType() - 15000);
+    }
+    transaction.commit();
+    return types;
+  }
+
+  std::unique_ptr<OpenJob> job = newJob();
+  std::uint32_t stored = 0;
+};
+
+TEST_F(ApplicationTest, IsTheSameTomorrow) {
+  const std::wstring id(32, L'\x20AC');  // three bytes each
+  std::uint32_t number = 0;
+  inTransaction([&] {
+    auto* application = createObject<ApplicationC>(&job->database, id.c_str(), 2, 40000);
+    application->setVersion(7);
+    application->modifyApplInfoFlag(5, 0);
+    application->modifyLinkedObjectStatus(0x42, 0);
+    application->setCreationTime(60000.25);
+    application->setModificationTime(60001.5);
+    application->getGenericSettings("Settings")
+        ->setVariant("limit", VariantC(VariantC::VT_Double, 0.5, 1));
+    application->getGenericResult("Result")->setVariant("count", VariantC(VariantC::VT_Long, 3, 0));
+    d_TransactionC::current()->checkpoint();
+    number = application->getObjectId().getUniqueId();
+  });
+  job.reset();
+
+  job = std::make_unique<OpenJob>(directory, "JOB");
+  d_TransactionC transaction;
+  transaction.begin();
+  const d_ExtentC<ApplicationC> extent(&job->database);
+  EXPECT_EQ(extent.cardinality(), 1u);
+  const ApplicationC& application = *extent.create_ref_for_unique_id(number).ptr();
+  EXPECT_EQ(application.getApplId(), id);
+  EXPECT_EQ(application.getApplDomainKind(), 2u);
+  EXPECT_EQ(application.getApplType(), 40000u);
+  EXPECT_EQ(application.getVersion(), 7u);
+  EXPECT_EQ(application.getApplInfoFlag(), 5u);
+  EXPECT_EQ(application.getLinkedObjectStatus(), 0x42u);
+  EXPECT_EQ(application.getCreationTime(), 60000.25);
+  EXPECT_EQ(application.getModificationTime(), 60001.5);
+  EXPECT_TRUE(application.getInstrumentInfo().is_null());
+  VariantC value;
+  ASSERT_TRUE(application.peekGenericSettings());
+  EXPECT_TRUE(application.peekGenericSettings()->getVariant("limit", value));
+  EXPECT_EQ(value.getDoubleVal(), 0.5);
+  ASSERT_TRUE(application.peekGenericResult());
+  EXPECT_STREQ(application.peekGenericResult()->getResultType(), "Result");
+}
+
+TEST_F(ApplicationTest, IsWalkedInEveryOrderAndFiltered) {
+  store({3, 1, 2, 1});
+  EXPECT_EQ(typesOf(nullptr), " 3 1 2 1");
+  EXPECT_EQ(typesOf(nullptr, Order(SO_Descending)), " 1 2 1 3");
+  EXPECT_EQ(typesOf(nullptr, Order(SO_Ascending, 1)), " 1 1 2 3");
+  EXPECT_EQ(typesOf(nullptr, Order(SO_Descending, 2)), " 1 2 1 3");
+  const ApplTypeFilterC ones(15001, false);
+  EXPECT_EQ(typesOf(&ones), " 1 1");
+  const ApplTypeFilterC others(15001, true);
+  EXPECT_EQ(typesOf(&others), " 3 2");
+  const ApplDomainFilterC domains(0xA, false);
+  EXPECT_EQ(typesOf(&domains), " 3 1 1");
+  const ApplDomainFilterC none(0xF, true);
+  EXPECT_EQ(typesOf(&none), "");
+}
+
+}  // namespace
