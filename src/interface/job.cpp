@@ -5,9 +5,16 @@
 
 namespace ODM {
 
-DbJobC* DbJobC::CreateJob(DbDatabaseC* database) { return create(database); }
+// No transaction ever holds a job that is made: it goes with its handle.
+DbJobC* DbJobC::CreateJob(DbDatabaseC* database) {
+  DbJobC* const job = create(database);
+  job->SetImplObject(job->GetImpl());
+  return job;
+}
 DbJobC* DbJobC::CreateJob(DbDatabaseC* database, const DbJobC* prototype) {
-  return create(database, prototype);
+  DbJobC* const job = create(database, prototype);
+  job->SetImplObject(job->GetImpl());
+  return job;
 }
 
 SURVEYJOB_OBJECT(Job)

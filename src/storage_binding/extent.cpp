@@ -40,7 +40,8 @@ std::uint32_t KV7ExtentImplC::cardinality() {
   const ObjectLayerLock lock(getStorageMutex());
   const short handle = enlisted().getDbHandle();
   std::uint32_t count = 0;
-  const short status = KV7_GetNumRec(handle, stored_->record.type, count);
+  const short status = stored_->count ? stored_->count(handle, count)
+                                      : KV7_GetNumRec(handle, stored_->record.type, count);
   if (status == KV7_NO_FILE) {  // nothing of the class has ever been stored
     return 0;
   }
@@ -54,8 +55,13 @@ std::unique_ptr<KV7IteratorImplC> KV7ExtentImplC::createIterator(const AnyFilter
   const auto selection =
       std::make_shared<const SelectionC>(*stored_, opening_.getDatabase(), filter);
   const KeyOrderT& order = selection->order(sortKind(criterion));
-  if (order.key == KV7_KEYTYPE::Spatial && isDescending(criterion)) {
-    raise(20001);
+  if (order.key == KV7_KEYTYPE::Spatial) {
+    if (!filter || !stored_->allowsSpatialSort(*filter)) {
+      raise(20030);
+    }
+    if (isDescending(criterion)) {
+      raise(20001);
+    }
   }
   auto iterator = std::make_unique<KV7IteratorImplC>(*stored_, opening_.getDatabase(),
                                                      KV7RecordIteratorC(*stored_, selection, order),
@@ -109,6 +115,9 @@ bool KV7ExtentImplC::find(IteratorImplI* iterator, const d_ObjectC* key,
   const auto record = std::make_shared<RecordC>(stored_->record);
   record->setNumber(key->getObjectId().getUniqueId());
   stored_->write(*key, record->data());
+  if (stored_->writeKey) {
+    stored_->writeKey(*key, record->data());
+  }
   return cursor->find(record, order, isDescending(criterion), comparison);
 }
 

@@ -150,9 +150,8 @@ void KV7ClassMapperC::printDBG(std::ostream& stream) {
   const std::string line = std::string(dump.dashes, '-') + '\n';
   stream << dump.header << line;
   const short handle = storage_.getDbHandle();
-  KV7RecordIteratorC records(
-      stored_, std::make_shared<const SelectionC>(stored_, DatabaseRegistryHandleC(), nullptr),
-      stored_.orders[0]);
+  KV7RecordIteratorC records(stored_, std::make_shared<const SelectionC>(stored_),
+                             stored_.orders[0]);
   for (short status = records.read(handle, KV7_SEQUENCE::First); status == KV7_OK;
        status = records.read(handle, KV7_SEQUENCE::Next)) {
     stream << stored_.describe(records.record()->data());

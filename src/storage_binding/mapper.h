@@ -27,6 +27,8 @@ public:
 protected:
   /// 20039, 20041, 20047: the storage can't be written now.
   void checkWritable() const;
+  /// 20005, 20014: not the id of a stored object of the class.
+  void checkId(const d_ObjectC::ObjectIdC& id) const;
   /// And 20003, 20005, 20014: not an object of the class, or, if it must be one, no stored one.
   void checkWritable(const d_ObjectC* object, bool mustBeStored) const;
   /// The record of an object, with its parts.
@@ -36,9 +38,6 @@ protected:
 
   KV7StorageC& storage_;
   const StoredClassT& stored_;
-
-private:
-  void checkId(const d_ObjectC::ObjectIdC& id) const;
 };
 
 }  // namespace ODM

@@ -103,6 +103,9 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if (filter.status() != KV7_OK) {
     return filter.status();
   }
+  if (order_->key == KV7_KEYTYPE::Spatial && !isCurrent) {
+    return mapWalk_.read(*stored_, handle, sequence, record_);
+  }
   const short status = readWithinBorder(handle, *next, state, sequence);
   if (isDelivered(status)) {
     state_ = state;

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "object_layer/core/storage.h"
+#include "storage_binding/map_walk.h"
 #include "storage_binding/selection.h"
 
 namespace ODM {
@@ -45,6 +46,7 @@ private:
   std::shared_ptr<const SelectionC> selection_;
   const KeyOrderT* order_;
   KV7_ITERATORSTATE state_;
+  MapWalkC mapWalk_;  // in the order of the map
   RecordPtr record_;
   RecordPtr wanted_;            // during a search for records with the key of this one
   bool ignoresBorder_ = false;  // during a search for a key beyond it

@@ -6,9 +6,12 @@ namespace ODM {
 
 SelectionC::SelectionC(const StoredClassT& stored, const DatabaseRegistryHandleC& database,
                        const AnyFilterC* filter)
-    : stored_(stored), database_(database), sample_(std::make_unique<RecordC>(stored.record)) {
+    : SelectionC(stored, database) {
   if (filter && stored.select) {
     take(*filter);
+  }
+  if (stored.complete) {
+    stored.complete(*this, filter);
   }
 }
 

@@ -33,7 +33,12 @@ namespace ODM {
 
 class SelectionC {
 public:
-  /// Everything, if the filter is null.
+  /// Every record.
+  explicit SelectionC(const StoredClassT& stored, DatabaseRegistryHandleC database = {})
+      : stored_(stored),
+        database_(std::move(database)),
+        sample_(std::make_unique<RecordC>(stored.record)) {}
+  /// Every object, if the filter is null.
   SelectionC(const StoredClassT& stored, const DatabaseRegistryHandleC& database,
              const AnyFilterC* filter);
 

@@ -6,8 +6,8 @@
 
 #include "object_layer/core/database.h"
 #include "object_layer/core/raise.h"
-#include "object_layer/survey/gps_meas_data_container.h"
 #include "storage_binding/errors.h"
+#include "storage_binding/measurement_container.h"
 #include "storage_binding/open_databases.h"
 #include "storage_library/jobs/library.h"
 
@@ -194,6 +194,7 @@ void KV7StorageC::closeDatabase() {
   dropFrame();
   mappers_.clear();
   cache_.clear();
+  abstractPoints_.clear();
   if (access_ == AS_Not_Open) {
     return;
   }
@@ -300,7 +301,7 @@ void KV7StorageC::getStorageVersion(std::uint32_t& version) {
 }
 
 GPSMeasDataContainerC* KV7StorageC::createGPSMeasDataContainer(const SDI::GPSMeasDataImplC* data) {
-  return new GPSMeasDataContainerC(data);
+  return new KV7GPSMeasDataContainerC(database_, nullptr, data);
 }
 
 void KV7StorageC::flushOutWriteBuffersToFiles() {

@@ -20,6 +20,7 @@
 #include "object_layer/core/locks.h"
 #include "object_layer/core/ordered_set.h"
 #include "object_layer/core/storage.h"
+#include "storage_binding/abstract_points.h"
 #include "storage_binding/record_cache.h"
 
 namespace ODM {
@@ -92,6 +93,7 @@ public:
   short getDbHandle() const;
   const DatabaseRegistryHandleC& getRegistryHandle() const { return database_; }
   KV7StorageCacheC& getCache() { return cache_; }
+  AbstractPointsC& getAbstractPoints() { return abstractPoints_; }
 
   void checkOpen() const;      // 20039
   void checkWritable() const;  // and 20041, 20047
@@ -116,6 +118,7 @@ private:
   void dropFrame();
   void writeObjects(UnitOfWorkC& unit, bool isNew);
   void deleteRemovedObjects(UnitOfWorkC& unit);
+  void writeLastObjects(UnitOfWorkC& unit);
 
   void fillDatabaseInfo(const KV7_PROJECT& project, DatabaseInfoC& info) const;
 
@@ -132,6 +135,7 @@ private:
   std::uint32_t ownerTask_ = 0;
   std::map<DomainClassIDEnumT, Keys> reservedKeys_;
   std::shared_ptr<CommitFrameC> frame_;
+  AbstractPointsC abstractPoints_{*this};
 
   std::vector<std::string> listedDatabases_;  // those that a walk has still to tell, the last first
   bool isListing_ = false;

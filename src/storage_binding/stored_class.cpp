@@ -6,6 +6,7 @@
 namespace ODM {
 
 // One for each file of a class.
+extern const StoredClassT abstractPointClass;
 extern const StoredClassT applicationClass;
 extern const StoredClassT codeAttributeDescriptorClass;
 extern const StoredClassT codeAttributeInstanceClass;
@@ -19,6 +20,10 @@ extern const StoredClassT featureRelationClass;
 extern const StoredClassT featureResultClass;
 extern const StoredClassT freeCodeClass;
 extern const StoredClassT geoidModelClass;
+extern const StoredClassT gpsReferenceStationClass;
+extern const StoredClassT instrumentInfoClass;
+extern const StoredClassT jobAttachmentClass;
+extern const StoredClassT jobClass;
 extern const StoredClassT locgModelClass;
 extern const StoredClassT pointResultClass;
 extern const StoredClassT projectionClass;
@@ -26,6 +31,7 @@ extern const StoredClassT roadPathStationClass;
 extern const StoredClassT roadStationEquationClass;
 extern const StoredClassT roadStationingClass;
 extern const StoredClassT roadSuperElevationClass;
+extern const StoredClassT technicalPointClass;
 extern const StoredClassT transformationClass;
 extern const StoredClassT transformationSetClass;
 extern const StoredClassT vectorClass;
@@ -36,7 +42,8 @@ extern const StoredClassT zntMeasurementClass;
 
 namespace {
 
-constexpr const StoredClassT* classes[] = {&applicationClass,
+constexpr const StoredClassT* classes[] = {&abstractPointClass,
+                                           &applicationClass,
                                            &codeAttributeDescriptorClass,
                                            &codeAttributeInstanceClass,
                                            &codeDescriptorClass,
@@ -49,6 +56,10 @@ constexpr const StoredClassT* classes[] = {&applicationClass,
                                            &featureResultClass,
                                            &freeCodeClass,
                                            &geoidModelClass,
+                                           &gpsReferenceStationClass,
+                                           &instrumentInfoClass,
+                                           &jobAttachmentClass,
+                                           &jobClass,
                                            &locgModelClass,
                                            &pointResultClass,
                                            &projectionClass,
@@ -56,6 +67,7 @@ constexpr const StoredClassT* classes[] = {&applicationClass,
                                            &roadStationEquationClass,
                                            &roadStationingClass,
                                            &roadSuperElevationClass,
+                                           &technicalPointClass,
                                            &transformationClass,
                                            &transformationSetClass,
                                            &vectorClass,

@@ -18,11 +18,19 @@
 //     /// Optional: the library's filter, and what a filter means for it; see selection.h.
 //     using Filter = KV7_NOTEFILTER;
 //     static bool select(const AnyFilterC& filter, SelectionC& selection);
+//     /// Optional: what holds for every walk. The filter may be null.
+//     static void complete(SelectionC& selection, const AnyFilterC* filter);
+//     /// Optional: what a search needs of its key object besides.
+//     static void writeKey(const Object& note, Structure& record);
+//     /// Optional: how many objects there are, if not all records of the class are one.
+//     static short count(short handle, std::uint32_t& number);
 //     /// Optional: the dump, and its line for a record.
 //     static constexpr DumpT dump = {">>>>>> STORED NOTES >>>>>\n\n", "Number | Time \n", 40};
 //     static std::string describe(const Structure& record);
 //     /// Optional: what happens to an object before its record is made.
 //     static void beforeWrite(KV7StorageC& storage, Object& note);
+//     /// Optional: an object that is written when others have been deleted.
+//     static bool isWrittenLast(const Object& note);
 //   };
 //   const StoredClassT noteClass = storedClass<Notes>();
 //
@@ -37,6 +45,7 @@
 #include <string>
 #include <type_traits>
 
+#include "object_layer/core/filter.h"
 #include "object_layer/core/object.h"
 #include "object_layer/core/storage.h"
 #include "storage_binding/record.h"
@@ -120,15 +129,22 @@ struct StoredClassT {
   std::span<const KeyOrderT> orders;
   void (*write)(const d_ObjectC& object, void* record);
   void (*writeParts)(const d_ObjectC& object, void* record);
+  void (*writeKey)(const d_ObjectC& object, void* record);
+  /// Null: as many as there are records.
+  short (*count)(short handle, std::uint32_t& number);
   std::unique_ptr<d_ObjectC> (*read)(const void* record, const d_ObjectC::ObjectIdC& id);
   /// Null for a class without a filter in the library.
   short (*setFilter)(short handle, const void* filter);
   short (*switchFilterOff)(short handle);
   /// Null for a class whose filters are ignored.
   bool (*select)(const AnyFilterC& filter, SelectionC& selection);
+  void (*complete)(SelectionC& selection, const AnyFilterC* filter);
+  /// Whether a query with this filter can be sorted by place.
+  bool (*allowsSpatialSort)(const AnyFilterC& filter);
   DumpT dump;
   std::string (*describe)(const void* record);
   void (*beforeWrite)(KV7StorageC& storage, d_ObjectC& object);
+  bool (*isWrittenLast)(const d_ObjectC& object);
   /// A refused add raises a ConstraintErrorC, whatever its number.
   bool refusesAsConstraint;
   /// Null for KV7ClassMapperC itself.
@@ -190,6 +206,14 @@ constexpr StoredClassT storedClass() {
       Class::writeParts(static_cast<const Object&>(object), *static_cast<Structure*>(record));
     };
   }
+  if constexpr (requires { &Class::writeKey; }) {
+    stored.writeKey = [](const d_ObjectC& object, void* record) {
+      Class::writeKey(static_cast<const Object&>(object), *static_cast<Structure*>(record));
+    };
+  }
+  if constexpr (requires { &Class::count; }) {
+    stored.count = Class::count;
+  }
   if constexpr (requires { typename Class::Filter; }) {
     using Filter = typename Class::Filter;
     stored.setFilter = [](short handle, const void* filter) {
@@ -202,6 +226,12 @@ constexpr StoredClassT storedClass() {
   if constexpr (requires { &Class::select; }) {
     stored.select = Class::select;
   }
+  if constexpr (requires { &Class::complete; }) {
+    stored.complete = Class::complete;
+  }
+  stored.allowsSpatialSort = [](const AnyFilterC& filter) {
+    return static_cast<const FilterC<Object>&>(filter).allowsSpatialSort();
+  };
   if constexpr (requires { Class::dump; }) {
     stored.dump = Class::dump;
   }
@@ -213,6 +243,11 @@ constexpr StoredClassT storedClass() {
   if constexpr (requires { &Class::beforeWrite; }) {
     stored.beforeWrite = [](KV7StorageC& storage, d_ObjectC& object) {
       Class::beforeWrite(storage, static_cast<Object&>(object));
+    };
+  }
+  if constexpr (requires { &Class::isWrittenLast; }) {
+    stored.isWrittenLast = [](const d_ObjectC& object) {
+      return Class::isWrittenLast(static_cast<const Object&>(object));
     };
   }
   if constexpr (requires { Class::refusesAsConstraint; }) {

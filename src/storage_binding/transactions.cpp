@@ -44,6 +44,7 @@ void KV7StorageC::checkpointTransaction() {
   if (frame_ && !frame_->isKept()) {
     checkStatus(frame_->keep(), "The commit of a job", 10005);
   }
+  abstractPoints_.keep();
   if (KV7_OnCheckPointTransaction(handle, ownerTask_) != KV7_OK) {
     raise(20050);
   }
@@ -75,6 +76,7 @@ void KV7StorageC::dropFrame() {
     frame_->drop();
     frame_ = nullptr;
   }
+  abstractPoints_.drop();
 }
 
 void KV7StorageC::prepareWrite() {}

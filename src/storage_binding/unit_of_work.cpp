@@ -7,6 +7,7 @@
 #include "object_layer/core/raise.h"
 #include "storage_binding/commit_frame.h"
 #include "storage_binding/storage.h"
+#include "storage_binding/stored_class.h"
 
 namespace ODM {
 
@@ -35,19 +36,30 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   unit->deleted().sort([&](const d_ObjectC::ObjectIdC& a, const d_ObjectC::ObjectIdC& b) {
     return place(a.getClassId()) < place(b.getClassId());
   });
+  const AbstractPointsC::UnitScope renumbering(abstractPoints_, *unit);
   writeObjects(*unit, true);
   writeObjects(*unit, false);
   deleteRemovedObjects(*unit);
+  writeLastObjects(*unit);
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew) {
   const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
   ClassMapperI* mapper = nullptr;
+  const StoredClassT* stored = nullptr;
   for (auto place = objects.begin(); place != objects.end();) {
     d_ObjectC* const object = *place++;  // it may leave the list
     const DomainClassIDEnumT classId = object->getObjectId().getClassId();
     if (!mapper || mapper->getClassId() != classId) {
       mapper = getClassMapper(classId);
+      stored = storedClass(classId);
+      if (isNew && classId != ClassTraits<AbstractPointC>::id &&
+          classId != ClassTraits<TechnicalPointC>::id) {
+        abstractPoints_.writeRest(unit);
+      }
+    }
+    if (!isNew && stored->isWrittenLast && stored->isWrittenLast(*object)) {
+      continue;
     }
     if (isNew) {
       object->setObjectId(mapper->createObjectId());
@@ -56,6 +68,22 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew) {
       mapper->updateObject(object);
     }
     object->mark_clean();
+  }
+  if (isNew) {
+    abstractPoints_.writeRest(unit);
+  }
+}
+
+void KV7StorageC::writeLastObjects(UnitOfWorkC& unit) {
+  for (const UnitOfWorkC::Objects* objects : {&unit.created(), &unit.modified()}) {
+    for (d_ObjectC* object : *objects) {
+      const DomainClassIDEnumT classId = object->getObjectId().getClassId();
+      const StoredClassT* const stored = storedClass(classId);
+      if (stored->isWrittenLast && stored->isWrittenLast(*object)) {
+        getClassMapper(classId)->updateObject(object);
+        object->mark_clean();
+      }
+    }
   }
 }
 

@@ -113,11 +113,14 @@ void expectQueries(const DbDatabaseC& database) {
 
 TEST_F(Families, AreAlike) {
   transaction.Begin();
-#define EXPECT_OBJECTS(ID, NAME, CRITERIA, FILTERS) \
-  {                                                 \
-    SCOPED_TRACE(#NAME);                            \
-    expectObjects<NAME##Family>();                  \
-    Db##NAME##C::Create##NAME(&job.database);       \
+#define EXPECT_OBJECTS(ID, NAME, CRITERIA, FILTERS)              \
+  {                                                              \
+    SCOPED_TRACE(#NAME);                                         \
+    expectObjects<NAME##Family>();                               \
+    auto* const made = Db##NAME##C::Create##NAME(&job.database); \
+    if (ID == 4) { /* a job belongs to its handle */             \
+      delete made;                                               \
+    }                                                            \
   }
   SURVEYJOB_PERSISTENT_CLASSES(EXPECT_OBJECTS)
 #undef EXPECT_OBJECTS

@@ -159,12 +159,16 @@ TEST_F(JobTest, ManyProcessesThatAreKilled) {
   ASSERT_EQ(platform::makeDirectories(directory + "copies"), platform::FileError::none);
   std::vector<std::unique_ptr<ChildProcess>> children(4);
   const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
-  while (std::chrono::steady_clock::now() < end && ledger().faults == 0) {
+  // Where processes start slowly, they live longer: they must get to make some jobs.
+  unsigned longest = 60;
+  while ((std::chrono::steady_clock::now() < end || ledger().jobs <= 5) && longest < 4000 &&
+         ledger().faults == 0) {
+    longest += ledger().jobs <= 5 ? 15 : 0;
     std::unique_ptr<ChildProcess>& child = children[random() % children.size()];
     child.reset();  // kills it
     child = std::make_unique<ChildProcess>(
         program, std::vector<std::string>{directory, std::to_string(random())});
-    platform::sleepMilliseconds(10 + random() % 60);
+    platform::sleepMilliseconds(10 + random() % longest);
   }
   children.clear();
   EXPECT_EQ(ledger().faults, 0U);

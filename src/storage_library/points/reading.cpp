@@ -8,6 +8,7 @@
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/iteration.h"
+#include "storage_library/records/search_keys.h"
 #include "storage_library/records/spatial_searches.h"
 #include "storage_library/schema/key_text.h"
 
@@ -16,8 +17,6 @@ namespace surveyjob::storage {
 namespace {
 
 constexpr std::uint32_t pointsOnMap = 1;  // the type of object
-constexpr int byTime = 3;
-constexpr int byApplication = 4;
 
 bool isSet(const KV7_FILTERRECTANGLE& slot) {
   return slot.isSet != 0;
@@ -327,28 +326,6 @@ private:
   std::optional<IDX_KEY> onlyKey_;
 };
 
-struct PointKey {
-  KV7_KEYTYPE key;
-  std::uint16_t index;
-  bool ofInfo, ofCoordinate;
-};
-constexpr PointKey pointKeys[] = {{KV7_KEYTYPE::PointId, pointIdIndex, true, false},
-                                  {KV7_KEYTYPE::PointNumber, IDX_RECORDS, true, true},
-                                  {KV7_KEYTYPE::Spatial, mapIndex, false, true},
-                                  {KV7_KEYTYPE::CoordinateTime, byTime, false, true},
-                                  {KV7_KEYTYPE::ApplicationAndTime, byApplication, false, true}};
-
-const PointKey* pointKey(KV7_RECTYPE id, KV7_KEYTYPE key) {
-  for (const PointKey& each : pointKeys) {
-    const bool isAllowed = (id != KV7_RECTYPE::PointInfo || each.ofInfo) &&
-                           (id != KV7_RECTYPE::Coordinate || each.ofCoordinate);
-    if (each.key == key && isAllowed) {
-      return &each;
-    }
-  }
-  return nullptr;
-}
-
 Status findOnMap(Job& job, KV7_ITERATORSTATE& state) {
   const KV7_PNTFILTER& filter = filtersOf(job).points.filter;
   const KV7_DISTANCESORT& sort = filter.distanceSort;
@@ -368,7 +345,8 @@ Status findOnMap(Job& job, KV7_ITERATORSTATE& state) {
 }
 
 /// Puts the file on the first entry that qualifies.
-bool findEntry(Job& job, const PointKey& key, const KV7_PNTCOORD& wanted, KV7_COMPTYPE comparison) {
+bool findEntry(Job& job, const SearchKey& key, const KV7_PNTCOORD& wanted,
+               KV7_COMPTYPE comparison) {
   IDX_FILE& file = job.file(pointFile);
   const auto compare = static_cast<IDX_COMPARE>(comparison);
   if (key.index != pointIdIndex) {
@@ -400,7 +378,7 @@ bool findEntry(Job& job, const PointKey& key, const KV7_PNTCOORD& wanted, KV7_CO
 /// One search along an index; a status other than that of a delivered record or noMemory: nothing
 /// was found. With `staysOnKey` an equal search looks at all records of its key, else at those of
 /// the point's id.
-Status search(Job& job, KV7_RECTYPE id, const PointKey& key, const KV7_PNTCOORD& wanted,
+Status search(Job& job, KV7_RECTYPE id, const SearchKey& key, const KV7_PNTCOORD& wanted,
               KV7_COMPTYPE comparison, bool staysOnKey, std::uint32_t scanAllowance,
               StoredRecord& record) {
   PointReader reader(job, id, key.index, scanAllowance);
@@ -477,7 +455,7 @@ void finish(Job& job, int index, KV7_SEQUENCE sequence, const StoredRecord& reco
 Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERATORSTATE& state,
                  KV7_KEYTYPE keyType, KV7_COMPTYPE comparison, std::uint32_t scanAllowance,
                  StoredRecord& record) {
-  const PointKey* key = pointKey(id, keyType);
+  const SearchKey* key = searchKey(id, keyType);
   if (!key) {
     return Status::badKeyType;
   }
@@ -497,7 +475,7 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
       }
       return status;
     }
-    key = pointKey(id, KV7_KEYTYPE::PointNumber);
+    key = searchKey(id, KV7_KEYTYPE::PointNumber);
   }
   // An iteration can begin here although nothing is found.
   state = {.recordNumber = 0, .index = key->index, .search = 0};

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "record_engine/record_file.h"
+#include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
 
@@ -19,6 +20,14 @@ constexpr bool isTime = true;
 constexpr SearchKey keys[] = {
     {Session, SessionName, 1, Walk::none},
     {Session, SessionNumber, numbers, Walk::number},
+
+    // Points have a search of their own.
+    {PointInfo, PointId, 1, Walk::forward},
+    {PointInfo, PointNumber, numbers, Walk::number},
+    {Coordinate, PointNumber, numbers, Walk::number},
+    {Coordinate, Spatial, mapIndex, Walk::none},
+    {Coordinate, CoordinateTime, 3, Walk::forward},
+    {Coordinate, ApplicationAndTime, 4, Walk::forward},
 
     {Feature, FeatureNumber, numbers, Walk::number},
     {Feature, FeatureId, 1, Walk::forward},
@@ -64,6 +73,12 @@ constexpr SearchKey keys[] = {
     {Ellipsoid, EllipsoidNumber, numbers, Walk::number},
     {Ellipsoid, EllipsoidName, 1, Walk::name},
     {Ellipsoid, EllipsoidNameTime, 1, Walk::nameAndTime},
+
+    {Point, PointId, 1, Walk::forward},
+    {Point, PointNumber, numbers, Walk::number},
+    {Point, Spatial, mapIndex, Walk::none},
+    {Point, CoordinateTime, 3, Walk::forward},
+    {Point, ApplicationAndTime, 4, Walk::forward},
 
     {GeoidModel, GeoidModelNumber, numbers, Walk::number},
     {GeoidModel, GeoidModelName, 1, Walk::name},

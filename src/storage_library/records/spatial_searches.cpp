@@ -44,19 +44,23 @@ Status SpatialSearch::next(Job& job, GMP::QuadTreeObjectC& object) {
 
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {
   SpatialSearches& searches = searchesOf(job);
+  std::erase_if(searches.running, [](const auto& each) {
+    return each.second.keeper && each.second.keeper->expired();
+  });
   if (searches.running.size() == 0xFFFF) {
     return Status::noMemory;
   }
   do {
     ++searches.last;
   } while (searches.last == 0 || searches.running.count(searches.last) != 0);
-  auto& [tree, types, iterator] = searches.running[searches.last];
-  tree = query.tree;
-  types = query.types;
+  SpatialSearch& search = searches.running[searches.last];
+  search.tree = query.tree;
+  search.types = query.types;
   const Status status =
-      query.closestTo ? job.spatialIndex().closest(query.tree, query.types, query.envelope,
-                                                   *query.closestTo, iterator)
-                      : job.spatialIndex().query(query.tree, query.types, query.envelope, iterator);
+      query.closestTo
+          ? job.spatialIndex().closest(query.tree, query.types, query.envelope, *query.closestTo,
+                                       search.iterator)
+          : job.spatialIndex().query(query.tree, query.types, query.envelope, search.iterator);
   if (status != Status::ok) {
     searches.running.erase(searches.last);
     return status;

@@ -8,6 +8,8 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
+#include <optional>
 #include <span>
 
 #include "storage_library/jobs/spatial_index.h"
@@ -18,6 +20,8 @@ struct SpatialSearch {
   int tree = noTree;
   std::uint32_t types = 0;  // of the objects
   GMP::QuadTreeIteratorC iterator;
+  /// Whoever lets go of the keeper needs the search no longer: the next one ends it.
+  std::optional<std::weak_ptr<const void>> keeper;
 
   /// noMoreRecords: that was all.
   Status next(Job& job, GMP::QuadTreeObjectC& object);

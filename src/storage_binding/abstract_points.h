@@ -1,0 +1,73 @@
+// The numbers of abstract points.
+//
+// Such a point lives in the record of one of its technical points. It gets its number when the
+// first one is written, and another one when that moves to another point. Everybody who knows the
+// old number follows; references that a program has kept find the new one here when they are
+// written.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "object_layer/core/object.h"
+#include "object_layer/core/ordered_set.h"
+#include "object_layer/core/unit_of_work.h"
+
+namespace ODM {
+
+class KV7StorageC;
+
+class AbstractPointsC {
+public:
+  explicit AbstractPointsC(KV7StorageC& storage) : storage_(storage) {}
+
+  /// A new point waits until the first technical point that refers to it is written.
+  void addNew(AbstractPointC& point) { new_.add(&point); }
+  /// Null for a reference to another one than those that wait.
+  AbstractPointC* takeNew(const d_Ref_AnyC& reference);
+  /// The rest, to which only changed technical points refer; 20026 for one without any.
+  void writeRest(UnitOfWorkC& unit);
+
+  /// A point has another number from now on.
+  void renumber(std::uint32_t from, std::uint32_t to);
+
+  /// The objects of the unit refer to the points by their present numbers, also when those change
+  /// meanwhile.
+  class UnitScope {
+  public:
+    UnitScope(AbstractPointsC& points, UnitOfWorkC& unit);
+    ~UnitScope() { points_.unit_ = nullptr; }
+    UnitScope(const UnitScope&) = delete;
+    UnitScope& operator=(const UnitScope&) = delete;
+
+  private:
+    AbstractPointsC& points_;
+  };
+  /// The commit is safe, or was dropped; then the numbers are those of before.
+  void keep();
+  void drop();
+  /// The database was closed.
+  void clear();
+
+private:
+  struct NoteT {
+    std::uint32_t former, present;
+  };
+
+  void follow(d_ObjectC& object) const;
+  void note(std::uint32_t former, std::uint32_t present);  // 0: it is a point's own again
+  void set(const NoteT& note);
+
+  KV7StorageC& storage_;
+  UnitOfWorkC* unit_ = nullptr;
+  OrderedSetC<AbstractPointC*> new_;
+  std::map<std::uint32_t, std::uint32_t> present_;             // by former number
+  std::set<std::pair<std::uint32_t, std::uint32_t>> formers_;  // the same the other way round
+  std::map<std::uint32_t, std::uint32_t> given_;  // by the commit under way: what they led to
+  std::vector<NoteT> before_;  // what the commit under way has changed, as it was
+};
+
+}  // namespace ODM

@@ -1,0 +1,144 @@
+#include "storage_binding/point_mappers.h"
+
+#include "object_layer/core/raise.h"
+#include "object_layer/survey/abstract_point.h"
+#include "object_layer/survey/technical_point.h"
+#include "storage_binding/abstract_points.h"
+#include "storage_binding/conversions.h"
+#include "storage_binding/errors.h"
+#include "storage_binding/measurement_container.h"
+#include "storage_binding/storage.h"
+#include "storage_library/points/point_functions.h"
+#include "storage_library/points/point_record.h"
+
+namespace ODM {
+
+namespace {
+
+using surveyjob::storage::hasCoordinate;
+using surveyjob::storage::hasIdentity;
+using surveyjob::storage::Job;
+
+constexpr DomainClassIDEnumT abstractPoint = ClassTraits<AbstractPointC>::id;
+constexpr DomainClassIDEnumT technicalPoint = ClassTraits<TechnicalPointC>::id;
+
+KV7GPSMeasDataContainerC* containerOf(const TechnicalPointC& point) {
+  return dynamic_cast<KV7GPSMeasDataContainerC*>(point.getGPSMeasDataContainer());
+}
+
+surveyjob::storage::Measurement unsavedOf(const TechnicalPointC& point) {
+  const KV7GPSMeasDataContainerC* const container = containerOf(point);
+  const SDI::GPSMeasDataImplC* const data =
+      container ? container->unsaved(point.isPositionModified()) : nullptr;
+  return {data, data ? &point.getPosition() : nullptr};
+}
+
+}  // namespace
+
+// ---- Abstract points
+
+d_ObjectC::ObjectIdC KV7AbstractPointMapperC::createObjectId() {
+  checkWritable();
+  return {storage_.getRegistryHandle(), abstractPoint, 0};
+}
+
+void KV7AbstractPointMapperC::insertObject(d_ObjectC* object) {
+  checkWritable(object, false);
+  storage_.getAbstractPoints().addNew(static_cast<AbstractPointC&>(*object));
+}
+
+void KV7AbstractPointMapperC::insertAlone(AbstractPointC& point) {
+  const std::unique_ptr<RecordC> record = recordOf(point);
+  checkStatus(stored_.record.add(storage_.getDbHandle(), record->data()), "KV7_Add()", 40001);
+  point.setObjectId({storage_.getRegistryHandle(), abstractPoint, record->number()});
+}
+
+void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
+  checkWritable(object, true);
+  const std::unique_ptr<RecordC> record = recordOf(*object);
+  KV7_PNTINFO& info = record->as<KV7_PNTINFO>();
+  const bool isDeleted = (static_cast<const AbstractPointC*>(object)->getStatus() &
+                          AbstractPointC::markedDeleted) != 0;
+  const short handle = storage_.getDbHandle();
+  checkStatus(
+      isDeleted ? KV7_DeleteAbstractPoint(handle, info) : KV7_Update(handle, info),
+      format("d_ObjectC::ObjectIdC.ClassID    = %u \nd_ObjectC::ObjectIdC.UniqueId   = %u \n",
+             abstractPoint, record->number())
+          .c_str(),
+      40002);
+}
+
+// A technical point that was read last has brought the abstract one along, if it stands there.
+RecordPtr KV7AbstractPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
+  RecordPtr point = storage_.getCache().get({id.getDatabase(), technicalPoint, id.getUniqueId()});
+  const bool isThere = point && (point->as<KV7_PNTCOORD>().info.InfFlg & hasIdentity) != 0;
+  return isThere ? point : KV7ClassMapperC::readRecord(id);
+}
+
+// ---- Technical points
+
+void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
+  checkWritable(object, false);
+  auto& point = static_cast<TechnicalPointC&>(*object);
+  const std::unique_ptr<RecordC> record = recordOf(point);
+  KV7_PNTCOORD& both = record->as<KV7_PNTCOORD>();
+  const std::uint32_t reserved = record->number();
+  const auto [data, position] = unsavedOf(point);
+  const short handle = storage_.getDbHandle();
+
+  AbstractPointC* const newPoint = storage_.getAbstractPoints().takeNew(point.getAbstractPoint());
+  if (newPoint) {
+    storedClass(abstractPoint)->write(*newPoint, &both.info);
+  }
+  const short status = newPoint ? KV7_Add(handle, both, data, position)
+                                : KV7_Add(handle, both.coord, data, position);
+  checkStatus(status, "KV7_Add()", status == KV7_SPATIAL_INDEX_REFUSED ? 20100 : 40001);
+
+  if (newPoint) {
+    newPoint->setObjectId({storage_.getRegistryHandle(), abstractPoint, both.info.APntNum});
+    point.refreshReferenceIds();
+  }
+  if (both.coord.PntNum != reserved) {  // it has joined the record of its abstract point
+    returnObjectId(point.getObjectId());
+    point.setObjectId({storage_.getRegistryHandle(), technicalPoint, both.coord.PntNum});
+  }
+  if (KV7GPSMeasDataContainerC* const container = containerOf(point)) {
+    container->written(both.coord);
+  }
+}
+
+void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
+  checkWritable(object, true);
+  auto& point = static_cast<TechnicalPointC&>(*object);
+  const std::unique_ptr<RecordC> record = recordOf(point);
+  KV7_COORD& coord = record->as<KV7_PNTCOORD>().coord;
+  const bool isDeleted = (point.getStatus() & TechnicalPointC::logDeleted) != 0;
+  std::uint32_t leftPoint = 0;
+  const short status = surveyjob::storage::onJob(storage_.getDbHandle(), [&](Job& job) {
+    return updateCoordinate(job, coord, unsavedOf(point), leftPoint);
+  });
+  checkStatus(status, isDeleted ? "KV7_DeleteTechnicalPoint()" : "KV7_Update()", 40002);
+  if (KV7GPSMeasDataContainerC* const container = containerOf(point)) {
+    container->written(coord);
+  }
+  if (leftPoint != 0) {
+    storage_.getAbstractPoints().renumber(point.getObjectId().getUniqueId(), leftPoint);
+  }
+}
+
+void KV7TechPointMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
+  checkWritable();
+  checkId(id);
+  KV7_COORD record{.PntNum = id.getUniqueId()};
+  checkStatus(KV7_DelByKey(storage_.getDbHandle(), record), "KV7_DelByKey()", 40003);
+}
+
+RecordPtr KV7TechPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
+  RecordPtr record = KV7ClassMapperC::readRecord(id);
+  if ((record->as<KV7_PNTCOORD>().info.InfFlg & hasCoordinate) == 0) {
+    throwStorageError(KV7_NOT_FOUND, "KV7_Find()", 30002);
+  }
+  return record;
+}
+
+}  // namespace ODM

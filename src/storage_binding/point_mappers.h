@@ -1,0 +1,40 @@
+// Points are written in another way than other objects: an abstract point shares the record of its
+// first technical point.
+#pragma once
+
+#include "storage_binding/mapper.h"
+
+namespace ODM {
+
+class KV7AbstractPointMapperC : public KV7ClassMapperC {
+public:
+  using KV7ClassMapperC::KV7ClassMapperC;
+
+  /// Without a number, which comes with the record.
+  d_ObjectC::ObjectIdC createObjectId() override;
+  /// Writes nothing yet: see abstract_points.h.
+  void insertObject(d_ObjectC* object) override;
+  /// Into a record of its own.
+  void insertAlone(AbstractPointC& point);
+  void updateObject(d_ObjectC* object) override;
+  ExtentImplI* createExtentImpl() override { return nullptr; }
+
+protected:
+  RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const override;
+};
+
+class KV7TechPointMapperC : public KV7ClassMapperC {
+public:
+  using KV7ClassMapperC::KV7ClassMapperC;
+
+  /// Together with its abstract point, if that is new.
+  void insertObject(d_ObjectC* object) override;
+  void updateObject(d_ObjectC* object) override;
+  /// The abstract point stays.
+  void deleteObject(const d_ObjectC::ObjectIdC& id) override;
+
+protected:
+  RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const override;
+};
+
+}  // namespace ODM

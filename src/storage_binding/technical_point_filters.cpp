@@ -1,0 +1,250 @@
+#include "storage_binding/technical_point_filters.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "object_layer/catalogue/code_descriptor.h"
+#include "object_layer/catalogue/code_group.h"
+#include "object_layer/survey/application.h"
+#include "object_layer/survey/technical_point_filters.h"
+#include "storage_binding/conversions.h"
+#include "storage_library/points/point_record.h"
+
+namespace ODM {
+
+namespace {
+
+// Modes of the library's filters.
+constexpr std::uint32_t listedOnly = 1;
+constexpr std::uint32_t allButListed = 2;
+constexpr std::uint32_t allBits = 1;
+constexpr std::uint32_t anyBit = 2;
+
+constexpr FilterTypeEnumT statusFilter = 2;
+
+KV7_PNTFILTER& libraryFilter(SelectionC& selection) {
+  return selection.inLibrary<KV7_PNTFILTER>();
+}
+
+void selectId(const TechPointIdFilterC& filter, SelectionC& selection) {
+  if (*filter.getComparisonString() == 0) {
+    return;
+  }
+  struct IdT {
+    char text[49] = {};
+  };
+  IdT id;
+  putText(id.text, filter.getComparisonString());
+  if (filter.getUseWildcardsFlag()) {
+    std::memcpy(libraryFilter(selection).idPattern, id.text, sizeof id.text);
+  } else {
+    libraryFilter(selection).pointCount = 1;
+    libraryFilter(selection).pointIds = &selection.keep(std::vector{id})->text;
+  }
+}
+
+void selectIdRange(const TechPointIdRangeFilterC& filter, SelectionC& selection) {
+  if (*filter.getStartPointId() == 0 && *filter.getEndPointId() == 0) {
+    return;
+  }
+  KV7_IDRANGE range;
+  putText(range.first, filter.getStartPointId());
+  putText(range.last, filter.getEndPointId());
+  libraryFilter(selection).idRangeCount = 1;
+  libraryFilter(selection).idRanges = selection.keep(std::vector{range});
+}
+
+std::uint32_t checkedStatus(std::uint32_t mask) {
+  constexpr std::uint32_t known = 0x23F;
+  if ((mask & ~known) != 0) {
+    raise(20006);
+  }
+  return mask;
+}
+
+void selectStatus(const TechPointStatusFilterC& filter, SelectionC& selection) {
+  if (const std::uint32_t mask = checkedStatus(filter.getPositiveMask()); mask != 0) {
+    libraryFilter(selection).positiveStatusMode = allBits;
+    libraryFilter(selection).positiveStatusMask = mask;
+  }
+  if (const std::uint32_t mask = checkedStatus(filter.getNegativeMask()); mask != 0) {
+    libraryFilter(selection).negativeStatusMode = anyBit;
+    libraryFilter(selection).negativeStatusMask = mask;
+  }
+}
+
+void selectClasses(const TechPointCoordinateClassFilterC& filter, SelectionC& selection) {
+  constexpr std::uint8_t classes[] = {50, 15, 20, 25, 30, 35, 40, 45};  // from the lowest bit on
+  const std::uint32_t mask = filter.getCoordinateClass();
+  if (mask == 0) {
+    return;
+  }
+  if ((mask & ~TechPointCoordinateClassFilterC::all) != 0) {
+    raise(20006);
+  }
+  KV7_PNTFILTER& points = libraryFilter(selection);
+  points.classMode = listedOnly;
+  points.classCount = 0;
+  for (std::size_t bit = 0; bit < std::size(classes); ++bit) {
+    if ((mask >> bit & 1) != 0) {
+      points.classes[points.classCount++] = classes[bit];
+    }
+  }
+}
+
+void selectSystem(const TechPointCoordinateSystemFilterC& filter, SelectionC& selection) {
+  const CoordinateReferenceSystemC& system = filter.getCoordinateReferenceSystem();
+  KV7_PNTFILTER& points = libraryFilter(selection);
+  if (!filter.getIgnoreHeightKindFlag()) {
+    points.heightMode = listedOnly;
+    points.heightCount = 1;
+    points.heights[0] = static_cast<std::uint8_t>(system.heightKind);
+  }
+  if (!filter.getIgnoreSystemKindFlag()) {
+    points.systemMode = listedOnly;
+    points.systemCount = 1;
+    points.systems[0] = static_cast<std::uint8_t>(system.systemKind);
+  }
+  if (!filter.getIgnoreDatumKindFlag()) {  // the library's list gives one position of each point
+    selection.equal<datumKind>(static_cast<std::uint8_t>(system.datumKind));
+  }
+}
+
+void selectTimes(const TechPointTimeRangeFilterC& filter, SelectionC& selection) {
+  const KV7_TIMERANGE range{filter.getStartDateTime(), filter.getEndDateTime()};
+  libraryFilter(selection).timeRangeCount = 1;
+  libraryFilter(selection).timeRanges = selection.keep(std::vector{range});
+}
+
+void selectApplication(const TechPointApplicationFilterC& filter, SelectionC& selection) {
+  const d_RefC<ApplicationC>& application = filter.getApplication();
+  const std::uint32_t number = numberOf(application);
+  if (number == 0 && !application.is_null()) {  // a new one, which nothing stored refers to
+    selection.nothing();
+  } else {
+    selection.equal<applicationNumber>(number);
+  }
+}
+
+// An empty list asks for nothing.
+void selectCodeGroups(const TechPointCodeGroupFilterC& filter, SelectionC& selection) {
+  if (filter.getCount() != 0) {
+    libraryFilter(selection).codeGroupCount = filter.getCount();
+    libraryFilter(selection).codeGroups =
+        selection.keep(numbersOf(filter, &TechPointCodeGroupFilterC::getCodeGroupAt));
+  }
+}
+
+void selectCodes(const TechPointCodeDescriptorFilterC& filter, SelectionC& selection) {
+  if (filter.getCount() != 0) {
+    libraryFilter(selection).codeDescriptorCount = filter.getCount();
+    libraryFilter(selection).codeDescriptors =
+        selection.keep(numbersOf(filter, &TechPointCodeDescriptorFilterC::getCodeDescriptorAt));
+  }
+}
+
+void selectRectangles(const TechPointRectangleFilterC& filter, SelectionC& selection) {
+  if (filter.checkConsistency() == TechPointRectangleFilterC::CR_Unsuitable_System) {
+    raise(20024);
+  }
+  KV7_PNTFILTER& points = libraryFilter(selection);
+  const std::uint32_t appended = filter.getNumOfRectangles();
+  if (appended > std::size(points.rectangles)) {
+    raise(20003);
+  }
+  for (std::uint32_t i = 0; i < std::max(appended, 1U); ++i) {
+    RectangleC rectangle = filter.getRectangle();
+    if (appended != 0) {
+      (void)filter.getRectangleAt(i, &rectangle);
+    }
+    points.rectangles[i].isSet = 1;
+    putRectangle(points.rectangles[i].rectangle, rectangle);
+  }
+}
+
+void sortByDistance(const TechPointDistanceSortFilterC& filter, SelectionC& selection) {
+  if (filter.checkConsistency() == TechPointRectangleFilterC::CR_Unsuitable_System) {
+    raise(20024);
+  }
+  KV7_DISTANCESORT& sort = libraryFilter(selection).distanceSort;
+  putSystem(sort, filter.getCRS());
+  putPoint(sort.point, filter.getReferencePoint());
+  sort.isOn = 1;
+}
+
+void selectInstruments(const TechPointInstrumentGroupFilterC& filter, SelectionC& selection) {
+  const std::uint32_t count = filter.getCount();
+  if (count == 0) {
+    return;
+  }
+  KV7_PNTFILTER& points = libraryFilter(selection);
+  if (count > std::size(points.instrumentGroups)) {
+    raise(20012);
+  }
+  points.instrumentGroupMode = filter.getExclusionMode() ? allButListed : listedOnly;
+  points.instrumentGroupCount = static_cast<std::uint16_t>(count);
+  for (std::uint32_t i = 0; i < count; ++i) {
+    points.instrumentGroups[i] = static_cast<std::uint8_t>(filter.getInstrumentGroupAt(i));
+  }
+}
+
+bool hasStatusFilter(const AnyFilterC& filter) {
+  const AnyFilterC::Filters* const filters = filter.getFilters();
+  return filters ? std::ranges::any_of(
+                       *filters, [](const AnyFilterC* each) { return hasStatusFilter(*each); })
+                 : filter.getFilterType() == statusFilter;
+}
+
+template <class Filter>
+bool take(void (*select)(const Filter&, SelectionC&), const AnyFilterC& filter,
+          SelectionC& selection) {
+  select(static_cast<const Filter&>(filter), selection);
+  return true;
+}
+
+}  // namespace
+
+bool selectTechnicalPoints(const AnyFilterC& filter, SelectionC& selection) {
+  switch (filter.getFilterType()) {
+    case 1:
+      return take(selectId, filter, selection);
+    case statusFilter:
+      return take(selectStatus, filter, selection);
+    case 3:
+      return take(selectClasses, filter, selection);
+    case 4:
+      libraryFilter(selection).mainOnly = 1;
+      libraryFilter(selection).fullMainChoice = 1;
+      return true;
+    case 5:
+      return take(selectIdRange, filter, selection);
+    case 6:
+      return take(selectSystem, filter, selection);
+    case 7:
+      return take(selectTimes, filter, selection);
+    case 8:
+      return take(selectApplication, filter, selection);
+    case 9:
+      return take(selectCodeGroups, filter, selection);
+    case 10:
+      return take(selectCodes, filter, selection);
+    case 11:
+      return take(selectRectangles, filter, selection);
+    case 12:
+      return take(sortByDistance, filter, selection);
+    case 13:
+      return take(selectInstruments, filter, selection);
+    default:
+      return false;
+  }
+}
+
+void completeTechnicalPoints(SelectionC& selection, const AnyFilterC* filter) {
+  libraryFilter(selection).positiveInfoMode = allBits;
+  libraryFilter(selection).positiveInfoMask = surveyjob::storage::hasCoordinate;
+  if (filter && !hasStatusFilter(*filter)) {
+    selectStatus(TechPointStatusFilterC(), selection);
+  }
+}
+
+}  // namespace ODM

@@ -1,0 +1,305 @@
+// A small survey on real files: points with several positions, the stations and instruments of a
+// day, attached files, and the job itself.
+#include <surveyjob/errors.h>
+
+#include <cstring>
+#include <functional>
+#include <sstream>
+
+#include "object_layer/catalogue/job.h"
+#include "object_layer/catalogue/job_attachment.h"
+#include "object_layer/core/extent.h"
+#include "object_layer/survey/abstract_point.h"
+#include "object_layer/survey/application.h"
+#include "object_layer/survey/gps_reference_station.h"
+#include "object_layer/survey/instrument_info.h"
+#include "object_layer/survey/technical_point.h"
+#include "object_layer/survey/technical_point_filters.h"
+#include "storage_binding/database_fixture.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+using Order = SortCriterionC<TechnicalPointC>;
+enum : std::uint32_t { byNumber, byId, byTime, byApplication, onMap };
+
+const CoordinateReferenceSystemC grid(3, 1, 1);
+
+PositionC at(double x, double y, std::uint32_t coordinateClass = 35) {
+  PositionC position;
+  position.system = grid;
+  position.point = {x, y, 100};
+  position.coordinateClass = coordinateClass;
+  return position;
+}
+
+std::uint32_t errorOf(const std::function<void()>& action) {
+  try {
+    action();
+    return 0;
+  } catch (const DbErrorC& error) {
+    return error.GetKind();
+  }
+}
+
+class SurveyTest : public DatabaseTest {
+protected:
+  AbstractPointC* newPoint(const wchar_t* id) {
+    return createObject<AbstractPointC>(&job->database, id);
+  }
+  TechnicalPointC* measure(AbstractPointC* point, double x, double y, double time = 0) {
+    auto* position = createObject<TechnicalPointC>(&job->database);
+    position->setAbstractPoint(d_RefC<AbstractPointC>(point));
+    position->setPosition(at(x, y));
+    position->setTimeStamp(time);
+    return position;
+  }
+  d_RefC<TechnicalPointC> find(const wchar_t* id) {
+    const TechPointIdFilterC filter(id, false);
+    return d_ExtentC<TechnicalPointC>(&job->database).select_element(&filter);
+  }
+  /// Ids and places of the positions that a query gives, in its order.
+  std::string positions(const FilterC<TechnicalPointC>* filter, std::uint32_t criterion = byNumber,
+                        SortorderEnumT order = SO_Ascending) {
+    const Order sorting(order, criterion);
+    std::ostringstream text;
+    d_IteratorC<TechnicalPointC> iterator;
+    d_ExtentC<TechnicalPointC>(&job->database).select(filter, &sorting, iterator);
+    for (d_RefC<TechnicalPointC> each; iterator.next(each);) {
+      const WStringC<16> id(each->getAbstractPoint()->getPointId());
+      char name[49];
+      id.convertToUtf8(name, sizeof name);
+      text << ' ' << name << ':' << each->getPosition().point.x;
+    }
+    return text.str();
+  }
+  void reopen() {
+    job.reset();
+    job = std::make_unique<OpenJob>(directory, "JOB");
+  }
+
+  std::unique_ptr<OpenJob> job = newJob();
+};
+
+TEST_F(SurveyTest, PointsAreFoundTomorrow) {
+  inTransaction([&] {
+    auto* day = createObject<ApplicationC>(&job->database, L"Day", 0, 1);
+    AbstractPointC* const a = newPoint(L"A");
+    AbstractPointC* const a1 = newPoint(L"A1");
+    AbstractPointC* const b = newPoint(L"B");
+    measure(b, 30, 5, 3)->setCreatorApplication(d_RefC<ApplicationC>(day));
+    measure(a, 10, 5, 1);
+    measure(a1, 20, 5, 2);
+    measure(a, 11, 5, 4);
+  });
+  reopen();
+
+  d_TransactionC transaction;
+  transaction.begin();
+  EXPECT_EQ(positions(nullptr), " B:30 A:10 A1:20 A:11");
+  EXPECT_EQ(positions(nullptr, byId), " A:10 A:11 A1:20 B:30");
+  EXPECT_EQ(positions(nullptr, byTime, SO_Descending), " A:11 B:30 A1:20 A:10");
+  const TechPointIdFilterC exact(L"A", false), pattern(L"A*", true);
+  EXPECT_EQ(positions(&exact), " A:10 A:11");
+  EXPECT_EQ(positions(&pattern, byId), " A:10 A:11 A1:20");
+  const TechPointIdRangeFilterC range(L"A1", L"B");
+  EXPECT_EQ(positions(&range, byId), " A1:20 B:30");
+  const TechPointTimeRangeFilterC morning(1.5, 3);
+  EXPECT_EQ(positions(&morning, byTime), " A1:20 B:30");
+  const d_RefC<ApplicationC> day = d_ExtentC<ApplicationC>(&job->database).select_element(nullptr);
+  const TechPointApplicationFilterC ofDay(day), ofNone;
+  EXPECT_EQ(positions(&ofDay), " B:30");
+  EXPECT_EQ(positions(&ofNone, byApplication), " A:10 A1:20 A:11");
+  const TechPointCoordinateSystemFilterC sameSystem(grid, false, false, false);
+  EXPECT_EQ(positions(&sameSystem, byId), " A:10 A:11 A1:20 B:30");
+
+  const TechPointRectangleFilterC area(RectangleC(grid, {10.5, 0, 0}, {20, 9, 0}));
+  EXPECT_EQ(positions(&area), " A1:20 A:11");
+  EXPECT_EQ(positions(&area, onMap).size(), positions(&area).size());
+  const TechPointDistanceSortFilterC nearest(grid, {21, 5, 0});
+  EXPECT_EQ(positions(&nearest, onMap), " A1:20 B:30 A:11 A:10");
+
+  const d_ExtentC<TechnicalPointC> extent(&job->database);
+  EXPECT_EQ(extent.cardinality(), 4u);
+  TechnicalPointC key;
+  AbstractPointC point(L"A1");
+  key.setAbstractPoint(d_RefC<AbstractPointC>(&point));
+  d_IteratorC<TechnicalPointC> iterator;
+  extent.setup_iterator(nullptr, iterator);
+  const Order ids(SO_Ascending, byId), places(SO_Ascending, onMap), back(SO_Descending, onMap);
+  ASSERT_TRUE(extent.find(iterator, key, &ids, CT_Equal));
+  EXPECT_EQ(iterator.get_element()->getTimeStamp(), 2);
+  ASSERT_TRUE(extent.find(iterator, key, &ids, CT_Less));
+  EXPECT_EQ(iterator.get_element()->getTimeStamp(), 4);
+
+  EXPECT_EQ(errorOf([&] { extent.find(iterator, key, &places, CT_Equal); }), 20030u);
+  EXPECT_EQ(errorOf([&] { extent.select(nullptr, &places, iterator); }), 20030u);
+  EXPECT_EQ(errorOf([&] { extent.select(&area, &back, iterator); }), 20001u);
+  const TechPointRectangleFilterC nowhere;
+  EXPECT_EQ(errorOf([&] { extent.select(&nowhere, nullptr, iterator); }), 20024u);
+  const TechPointStatusFilterC unknown(0x40, 0);
+  EXPECT_EQ(errorOf([&] { extent.select(&unknown, nullptr, iterator); }), 20006u);
+  transaction.commit();
+}
+
+// The first position shares its record with the point, which gets another one when that moves.
+TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
+  inTransaction([&] {
+    AbstractPointC* const a = newPoint(L"A");
+    measure(a, 1, 1);
+    measure(a, 2, 2);
+    measure(newPoint(L"B"), 3, 3);
+  });
+  d_TransactionC transaction;
+  transaction.begin();
+  const d_RefC<AbstractPointC> a = find(L"A")->getAbstractPoint();
+  const d_RefC<AbstractPointC> b = find(L"B")->getAbstractPoint();
+  const d_RefC<TechnicalPointC> first = find(L"A");
+  AbstractPointC* const loaded = a.ptr();
+  first->setAbstractPoint(b);
+  first->setPosition(at(1.5, 1));
+  transaction.checkpoint();
+  EXPECT_STREQ(loaded->getPointId(), L"A");
+  EXPECT_FALSE(d_RefC<AbstractPointC>(loaded) == a);
+  EXPECT_EQ(positions(nullptr, byId), " A:2 B:1.5 B:3");
+
+  // Both with a new point, and with the reference that has the old number.
+  first->setAbstractPoint(d_RefC<AbstractPointC>(newPoint(L"C")));
+  measure(loaded, 4, 4);
+  transaction.checkpoint();
+  EXPECT_EQ(positions(nullptr, byId), " A:2 A:4 B:3 C:1.5");
+  transaction.commit();
+  transaction.begin();
+  find(L"B")->setAbstractPoint(a);
+  transaction.commit();
+  reopen();
+  transaction.begin();
+  EXPECT_EQ(positions(nullptr, byId), " A:2 A:3 A:4 C:1.5");
+  transaction.commit();
+}
+
+TEST_F(SurveyTest, PointsAreMarkedAndDeleted) {
+  inTransaction([&] {
+    measure(newPoint(L"A"), 1, 1);
+    measure(newPoint(L"B"), 2, 2);
+  });
+  inTransaction([&] {
+    const d_RefC<TechnicalPointC> a = find(L"A");
+    a->modifyStatus(TechnicalPointC::logDeleted, 0);
+    a->getAbstractPoint()->modifyStatus(AbstractPointC::markedDeleted, 0);
+    find(L"B")->getAbstractPoint()->setPointId(L"B2");
+  });
+  inTransaction([&] {
+    const TechPointIdFilterC all;
+    const TechPointStatusFilterC marked(TechnicalPointC::logDeleted, 0);
+    EXPECT_EQ(positions(nullptr), " A:1 B2:2");
+    EXPECT_EQ(positions(&all), " B2:2");
+    EXPECT_EQ(positions(&marked), " A:1");
+    const d_RefC<TechnicalPointC> a =
+        d_ExtentC<TechnicalPointC>(&job->database).select_element(&marked);
+    EXPECT_EQ(a->getAbstractPoint()->getStatus(), 1u);
+    d_ObjectC::deleteObject(a->getAbstractPoint().ptr());
+    d_ObjectC::deleteObject(a.ptr());
+  });
+  inTransaction([&] {
+    EXPECT_EQ(positions(nullptr), " B2:2");
+    EXPECT_EQ(d_ExtentC<TechnicalPointC>(&job->database).cardinality(), 1u);
+    newPoint(L"Lonely");
+    EXPECT_EQ(errorOf([] { d_TransactionC::current()->commit(); }), 20026u);
+    d_TransactionC::current()->begin();
+  });
+}
+
+TEST_F(SurveyTest, IteratorsOnTheMapGoTheirOwnWays) {
+  inTransaction([&] {
+    for (int i = 0; i < 20; ++i) {
+      measure(newPoint((L"P" + std::to_wstring(i)).c_str()), i, 0);
+    }
+  });
+  d_TransactionC transaction;
+  transaction.begin();
+  const d_ExtentC<TechnicalPointC> extent(&job->database);
+  const TechPointRectangleFilterC area(RectangleC(grid, {5, -1, 0}, {14, 1, 0}));
+  const Order places(SO_Ascending, onMap);
+  std::vector<d_IteratorC<TechnicalPointC>> iterators(3000);
+  for (d_IteratorC<TechnicalPointC>& each : iterators) {
+    extent.select(&area, &places, each);
+  }
+  d_IteratorC<TechnicalPointC> one = iterators[0];
+  std::vector<d_RefC<TechnicalPointC>> seen;
+  for (; one.not_done(); one.advance()) {
+    seen.push_back(one.get_element());
+  }
+  ASSERT_EQ(seen.size(), 10u);
+  EXPECT_TRUE(iterators[0].get_element() == seen[0]);
+  iterators[0].advance();
+  d_IteratorC<TechnicalPointC> two = iterators[0];
+  two.stepBack();
+  EXPECT_TRUE(two.get_element() == seen[0]);
+  iterators.erase(iterators.begin(), iterators.begin() + 2000);
+  two.reset(true);
+  EXPECT_TRUE(two.get_element() == seen[9]);
+  two.stepBack();
+  EXPECT_TRUE(two.get_element() == seen[8]);
+  two.advance();
+  EXPECT_TRUE(two.get_element() == seen[9]);
+  transaction.commit();
+  job->database.close();
+  EXPECT_EQ(errorOf([&] { two.advance(); }), 20039u);
+}
+
+TEST_F(SurveyTest, StationsInstrumentsAndAttachments) {
+  const std::string path(240, '\xE9');
+  inTransaction([&] {
+    auto* station = createObject<GpsReferenceStationC>(&job->database);
+    station->setReferenceId(7);
+    station->setStationPoint(d_RefC<TechnicalPointC>(measure(newPoint(L"S"), 1, 1)));
+    station->setCoordinateReferenceSystem({1, 2, 3});
+    station->setCoordinates({4, 5, 6});
+    station->setAntennaName(std::wstring(30, L'\x20AC').c_str());
+    station->setAntennaHeight(1.5f);
+    createObject<GpsReferenceStationC>(&job->database)->setReferenceId(3);
+    auto* instrument = createObject<InstrumentInfoC>(&job->database);
+    instrument->setInstrumentInfoData(InstrumentInfoDataC(
+        L"Instrument", 1, "type", "family", "0123456789ABCDEF", "edm", 0.5f, 2, 3, 4, 5));
+    instrument->setInstrumentGroup(200);
+    auto* attachment = createObject<JobAttachmentC>(&job->database);
+    attachment->setIdentifier(L"photo");
+    attachment->setFilePath(path.c_str());
+    attachment->setKind(2);
+  });
+  reopen();
+  inTransaction([&] {
+    const SortCriterionC<GpsReferenceStationC> byReference(SO_Ascending, 1);
+    d_IteratorC<GpsReferenceStationC> stations;
+    d_ExtentC<GpsReferenceStationC>(&job->database).select(nullptr, &byReference, stations);
+    EXPECT_EQ(stations.get_element()->getReferenceId(), 3);
+    stations.advance();
+    const GpsReferenceStationC& station = *stations.get_element().ptr();
+    EXPECT_STREQ(station.getStationPoint()->getAbstractPoint()->getPointId(), L"S");
+    EXPECT_TRUE(station.getCoordinateReferenceSystem().isEqual({1, 2, 3}));
+    EXPECT_EQ(station.getCoordinates().z, 6);
+    EXPECT_EQ(station.getAntennaName(), std::wstring(30, L'\x20AC'));
+    EXPECT_EQ(station.getAntennaHeight(), 1.5f);
+
+    const d_RefC<InstrumentInfoC> instrument =
+        d_ExtentC<InstrumentInfoC>(&job->database).select_element(nullptr);
+    EXPECT_STREQ(instrument->getInstrumentInfoData().getInstrumentSerialNum(), "0123456789ABCDEF");
+    EXPECT_EQ(instrument->getInstrumentInfoData().getTargetSearchFwVersion(), 5u);
+    EXPECT_EQ(instrument->getInstrumentGroup(), 200u);
+    instrument->setInstrumentInfoData(
+        InstrumentInfoDataC(L"", 0, "seventeen letters", "", "", "", 0, 0, 0, 0, 0));
+    EXPECT_EQ(errorOf([] { d_TransactionC::current()->commit(); }), 20027u);
+    d_TransactionC::current()->begin();
+
+    const d_RefC<JobAttachmentC> attachment =
+        d_ExtentC<JobAttachmentC>(&job->database).select_element(nullptr);
+    EXPECT_EQ(attachment->getFilePath(), path);
+    EXPECT_STREQ(attachment->getIdentifier(), L"photo");
+    EXPECT_EQ(attachment->peekGenericResult(), nullptr);
+  });
+}
+
+}  // namespace
