@@ -109,6 +109,11 @@ FileError linkFile(const std::string& existing, const std::string& newName);
 /// Copies a file that nobody is writing. The copy appears under its name when it is complete and
 /// flushed, and replaces what was there; until then it is called like the target with `~` behind.
 FileError copyFile(const std::string& source, const std::string& target);
+/// Writes a small file that appears under its name when it is complete and flushed; until then it
+/// is called like it with `~` behind. The caller flushes the directory when the name has to outlast
+/// a power cut.
+FileError writeFile(const std::string& path, const void* data, std::size_t size,
+                    Existing existing = Existing::replace);
 /// The size of a regular file.
 FileError fileSize(const std::string& path, std::uint64_t& size);
 bool fileExists(const std::string& path);

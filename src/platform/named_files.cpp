@@ -120,6 +120,33 @@ FileError linkFile(const std::string& existing, const std::string& newName) {
   });
 }
 
+namespace {
+
+/// Gives a file that was written beside its place its name, or removes it.
+FileError finishDraft(File& draft, FileError result, const std::string& path, Existing existing) {
+  if (result == FileError::none) {
+    result = draft.flush();
+  }
+  if (result == FileError::none) {
+    result = draft.rename(path, existing);
+  }
+  draft.close();  // others may read it from now on
+  if (result != FileError::none) {
+    (void)removeFile(path + "~");
+  }
+  return result;
+}
+
+}  // namespace
+
+FileError writeFile(const std::string& path, const void* data, std::size_t size,
+                    Existing existing) {
+  File draft;
+  const FileError result = draft.create(path + "~", Share::none, Existing::replace);
+  return result == FileError::none ? finishDraft(draft, draft.write(0, data, size), path, existing)
+                                   : result;
+}
+
 FileError copyFile(const std::string& source, const std::string& target) {
   File from;
   File to;
@@ -145,18 +172,8 @@ FileError copyFile(const std::string& source, const std::string& target) {
     }
     offset += part;
   }
-  if (result == FileError::none) {
-    result = to.flush();
-  }
-  if (result == FileError::none) {
-    result = to.rename(target, Existing::replace);
-  }
-  if (result != FileError::none) {
-    to.close();
-    (void)removeFile(target + "~");
-    return result;
-  }
-  return flushDirectory(directoryOf(target));
+  result = finishDraft(to, result, target, Existing::replace);
+  return result == FileError::none ? flushDirectory(directoryOf(target)) : result;
 }
 
 FileError fileSize(const std::string& path, std::uint64_t& size) {

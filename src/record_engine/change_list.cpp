@@ -18,6 +18,11 @@ constexpr std::size_t imagesAt(std::size_t pages) {
   return (numbersAt + pages * 4 + pageSize - 1) / pageSize * pageSize;
 }
 
+// Of two update counts.
+bool isAfter(std::uint32_t a, std::uint32_t b) {
+  return static_cast<std::int32_t>(a - b) > 0;
+}
+
 std::uint64_t firstPlace(std::uint32_t pageCount) {
   constexpr std::uint64_t unit = listPlaces * listPlaceSize;
   return (pageOffset(pageCount) + unit - 1) / unit * unit;
@@ -62,6 +67,24 @@ std::uint32_t ChangeList::page(std::size_t i) const {
 
 const std::uint8_t* ChangeList::image(std::size_t i) const {
   return bytes.data() + imagesAt(size()) + i * pageSize;
+}
+
+bool ChangeList::accept() {
+  if (bytes.size() < numbersAt) {
+    return false;
+  }
+  std::memcpy(header.bytes, bytes.data() + headerAt, Header::size);
+  const std::size_t pages = size();
+  if (!header.accept() || bytes.size() != imagesAt(pages) + pages * pageSize) {
+    return false;
+  }
+  const std::uint32_t end = std::min(header[Header::nextFreshPage], header[Header::pageCount]);
+  for (std::size_t i = 0; i < pages; ++i) {
+    if (page(i) >= end) {
+      return false;
+    }
+  }
+  return true;
 }
 
 void composeList(const Header& header, const std::vector<Page*>& pages,
@@ -111,8 +134,6 @@ bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t
       file.size(fileSize) != FileError::none || length > fileSize) {
     return false;
   }
-  const std::uint32_t end =
-      std::min(list.header[Header::nextFreshPage], list.header[Header::pageCount]);
   list.bytes.resize(length);
   if (file.read(place, list.bytes.data(), first) != FileError::none ||
       (length > first && file.read(longListPlace(pageCount), list.bytes.data() + first,
@@ -121,15 +142,20 @@ bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t
   }
   const auto sum = load<std::uint64_t>(list.bytes.data() + 8);
   store<std::uint64_t>(list.bytes.data() + 8, 0);
-  if (list.size() != pages || sum != checksum(list.bytes)) {
+  return sum == checksum(list.bytes) && list.accept();
+}
+
+bool strikeOut(platform::File& file, std::uint64_t place) {
+  const std::uint8_t zeros[headerAt] = {};
+  std::uint8_t begin[headerAt] = {};
+  std::uint64_t size = 0;
+  if (file.size(size) != FileError::none) {
     return false;
   }
-  for (std::size_t i = 0; i < pages; ++i) {
-    if (list.page(i) >= end) {
-      return false;
-    }
-  }
-  return true;
+  const auto length = std::min<std::uint64_t>(sizeof zeros, size - std::min(place, size));
+  // A full disk may not even take zeros where nothing was written yet.
+  return length == 0 || file.write(place, zeros, length) == FileError::none ||
+         (file.read(place, begin, length) == FileError::none && std::ranges::equal(begin, zeros));
 }
 
 const std::uint8_t* NewestImages::find(std::uint32_t page) const {
@@ -153,44 +179,54 @@ NewestImages newestOf(std::vector<ChangeList>& lists) {
   return images;
 }
 
-bool placeJoint(const std::string& path, std::vector<ChangeList>& lists) {
-  const auto ok = [](FileError error) { return error == FileError::none; };
+bool needs(const NewestImages& joint, const Header& inFile, const NewestImages& own) {
+  // An operation of this file alone has flushed everything before it.
+  const Header& newest = own.empty() ? inFile : own.header();
+  return !joint.empty() &&
+         !isAfter(newest[Header::updateCount], joint.header()[Header::updateCount]);
+}
+
+FileError placeJoint(const std::string& path, const NewestImages& joint) {
   platform::File file;
-  const FileError opened = file.open(path, platform::Access::readWrite, platform::Share::none);
+  FileError error = file.open(path, platform::Access::readWrite, platform::Share::none);
+  if (error == FileError::notFound) {
+    return FileError::none;  // removed since
+  }
   Header header;
-  if (opened == FileError::notFound) {
-    return true;  // removed since
+  if (error == FileError::none) {
+    error = file.read(0, header.bytes, Header::size);
   }
-  if (!ok(opened) || !ok(file.read(0, header.bytes, Header::size)) || !header.accept()) {
-    return false;
+  if (error == FileError::none && !header.accept()) {
+    error = FileError::failed;
   }
-  const auto isAfter = [](std::uint32_t a, std::uint32_t b) {
-    return static_cast<std::int32_t>(a - b) > 0;
-  };
-  const std::uint32_t newest = lists.back().count();
-  const NewestImages own = readLists(file, header);
-  if (isAfter(own.empty() ? header[Header::updateCount] : own.header()[Header::updateCount],
-              newest)) {
-    return true;  // an operation of this file alone came later, and flushed it before
+  if (error != FileError::none || !needs(joint, header, readLists(file, header))) {
+    return error;
   }
-  const NewestImages images = newestOf(lists);
-  const std::uint64_t end = pageOffset(images.header()[Header::pageCount]);
-  std::uint64_t size = 0;
-  for (const auto& [page, image] : images.pages) {
-    if (!ok(file.write(pageOffset(page), image, pageSize))) {
-      return false;
+  for (const auto& [page, image] : joint.pages) {
+    if (error == FileError::none) {
+      error = file.write(pageOffset(page), image, pageSize);
     }
   }
-  return ok(file.size(size)) && (size >= end || ok(file.setSize(end))) && ok(file.flush()) &&
-         ok(file.write(0, images.header().bytes, Header::size)) && ok(file.flush());
+  const std::uint64_t end = pageOffset(joint.header()[Header::pageCount]);
+  std::uint64_t size = 0;
+  if (error == FileError::none) {
+    error = file.size(size);
+  }
+  if (error == FileError::none && size < end) {
+    error = file.setSize(end);
+  }
+  if (error == FileError::none) {
+    error = file.flush();
+  }
+  if (error == FileError::none) {
+    error = file.writeFlushed(0, joint.header().bytes, Header::size);
+  }
+  return error;
 }
 
 NewestImages readLists(const platform::File& file, const Header& inFile) {
   const std::uint32_t pageCount = inFile[Header::pageCount];
   const std::uint32_t inPlace = inFile[Header::updateCount];
-  const auto isAfter = [](std::uint32_t a, std::uint32_t b) {
-    return static_cast<std::int32_t>(a - b) > 0;
-  };
   NewestImages images;
   std::vector<ChangeList>& lists = images.lists;
   std::uint32_t newest = 0;

@@ -35,6 +35,9 @@ struct ChangeList {
   std::size_t size() const;  // number of pages
   std::uint32_t page(std::size_t i) const;
   const std::uint8_t* image(std::size_t i) const;
+
+  /// Takes the header from the bytes. False when these can't be a list, whatever their checksum.
+  bool accept();
 };
 
 std::uint64_t checksum(const std::vector<std::uint8_t>& bytes);
@@ -50,6 +53,9 @@ bool hasList(const platform::File& file, std::uint32_t pageCount, std::uint32_t 
 /// False if there is no whole list of this update count.
 bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t updateCount,
               ChangeList& list);
+/// Sees to it that no list begins at this place, also when the disk is full. The caller flushes.
+bool strikeOut(platform::File& file, std::uint64_t place);
+
 /// What several lists have to put in place.
 struct NewestImages {
   std::vector<ChangeList> lists;                       // the newest first
@@ -62,9 +68,11 @@ struct NewestImages {
 
 /// What the newest of these lists, and those directly before it, have to put in place.
 NewestImages newestOf(std::vector<ChangeList>& lists);
-/// Puts the lists of operations that several files shared in place in one of them, if it needs
-/// them.
-bool placeJoint(const std::string& path, std::vector<ChangeList>& lists);
+/// Whether a file, with this header and these lists of its own, has not gone on since the lists of
+/// operations that it shared with other files.
+bool needs(const NewestImages& joint, const Header& inFile, const NewestImages& own);
+/// Puts such lists in place in a closed file, if it needs them.
+platform::FileError placeJoint(const std::string& path, const NewestImages& joint);
 /// The newest list that is not older than the header in the file, and those directly before it.
 NewestImages readLists(const platform::File& file, const Header& inFile);
 

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <cstring>
-#include <map>
 
 #include "record_engine/bytes.h"
-#include "record_engine/change_list.h"
 #include "record_engine/open_file.h"
 
 using namespace surveyjob::engine;
 using surveyjob::platform::Access;
+using surveyjob::platform::Existing;
 using surveyjob::platform::File;
 using surveyjob::platform::FileError;
 using surveyjob::platform::Share;
@@ -18,60 +17,115 @@ namespace {
 
 constexpr char mark[9] = "SJ joint";
 constexpr std::size_t headSize = 32;
+constexpr std::size_t nameSize = 8;
 constexpr std::uint64_t usualSize = std::uint64_t{1} << 20;
+
+enum Kind : std::uint64_t { listOfPages, wholeFile };
 
 bool ok(FileError error) {
   return error == FileError::none;
 }
 
+std::string extensionOf(const std::string& path) {
+  return path.substr(path.rfind('.'));
+}
+
+// For what was left behind.
+void require(FileError error) {
+  switch (error) {
+    case FileError::none:
+      return;
+    case FileError::inUse:
+      throw Failure{Status::lockedByOther};
+    case FileError::accessDenied:
+    case FileError::readOnlyMedium:
+      throw Failure{Status::readOnly};
+    default:
+      throw Failure{Status::writeFailed};
+  }
+}
+
+void addPart(std::vector<std::uint8_t>& entry, const std::string& extension, Kind kind,
+             const void* bytes, std::size_t size) {
+  const std::size_t at = entry.size();
+  entry.resize(at + headSize + (size + headSize - 1) / headSize * headSize);
+  std::memcpy(entry.data() + at, extension.data(), std::min(extension.size(), nameSize));
+  store<std::uint64_t>(entry.data() + at + 8, size);
+  store<std::uint64_t>(entry.data() + at + 16, kind);
+  if (size != 0) {
+    std::memcpy(entry.data() + at + headSize, bytes, size);
+  }
+}
+
 }  // namespace
 
-Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets) {
-  return guarded([&] {
+// ---- Operations
+
+Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait,
+                            const Whole* whole) {
+  // Up to the write everything can fail, after it nothing.
+  std::vector<OpenFile*> changed;
+  const Status status = guarded([&] {
     std::vector<std::uint8_t> entry(headSize);
     std::vector<std::uint8_t> list;
-    std::vector<OpenFile*> changed;
+    changed.reserve(brackets.size());
     users_.reserve(users_.size() + brackets.size());
     for (IDX_BRACKET* bracket : brackets) {
       OpenFile& file = bracket->file();
-      if (const Status status = file.prepareEnd(list); status != Status::ok) {
-        return status;
+      if (const Status prepared = file.prepareEnd(mayWait, list); prepared != Status::ok) {
+        return prepared;
       }
       if (!list.empty()) {
-        const std::string& path = file.path();
-        const std::string name = path.substr(path.rfind('.'));
-        const std::size_t at = entry.size();
-        entry.resize(at + headSize + list.size());
-        std::memcpy(entry.data() + at, name.data(), std::min<std::size_t>(name.size(), 8));
-        store<std::uint64_t>(entry.data() + at + 8, list.size());
-        std::memcpy(entry.data() + at + headSize, list.data(), list.size());
+        addPart(entry, extensionOf(file.path()), listOfPages, list.data(), list.size());
+        file.setJointLists([this, path = file.path()] { return imagesOf(file_, path); });
         changed.push_back(&file);
       }
     }
-    if (!changed.empty() && !write(entry)) {
-      return Status::writeFailed;
+    if (whole) {
+      addPart(entry, whole->extension, wholeFile, whole->bytes.data(), whole->bytes.size());
     }
-    for (OpenFile* file : changed) {
-      if (std::ranges::find(users_, file) == users_.end()) {
-        users_.push_back(file);
-      }
-      file->setJointLists([this, path = file->path()] {
-        return newestOf(read(file_)[path.substr(path.rfind('.'))]);
-      });
+    return entry.size() == headSize || write(entry) ? Status::ok : Status::writeFailed;
+  });
+  if (status != Status::ok) {
+    return status;
+  }
+  needsWhole_ |= whole != nullptr;
+  for (OpenFile* file : changed) {
+    if (std::ranges::find(users_, file) == users_.end()) {
+      users_.push_back(file);
     }
-    for (IDX_BRACKET* bracket : brackets) {
-      bracket->complete(std::ranges::find(changed, &bracket->file()) != changed.end());
+  }
+  for (IDX_BRACKET* bracket : brackets) {
+    bracket->complete(std::ranges::find(changed, &bracket->file()) != changed.end());
+  }
+  return Status::ok;
+}
+
+// Somebody else may write it from now on, so it must not come back from here.
+void IDX_COMMITFILE::tellWritten(const Whole& whole) {
+  needsWhole_ = false;
+  (void)guarded([&] {
+    std::vector<std::uint8_t> entry(headSize);
+    addPart(entry, whole.extension, wholeFile, nullptr, 0);
+    return write(entry) ? Status::ok : Status::writeFailed;
+  });
+}
+
+Status IDX_COMMITFILE::mend(const std::string& path) {
+  return guarded([&] {
+    if (isNeeded_) {
+      require(placeJoint(path, imagesOf(file_, path)));
     }
     return Status::ok;
   });
 }
 
 FileError IDX_COMMITFILE::open() {
-  if (isOpen_) {
+  if (file_.isOpen()) {
     return FileError::none;
   }
   const std::vector<std::uint8_t> zeros(usualSize);
-  FileError error = file_.create(path_, Share::none, surveyjob::platform::Existing::replace);
+  FileError error = file_.create(path_, Share::none, Existing::replace);
   if (!ok(error)) {
     return error;
   }
@@ -87,17 +141,16 @@ FileError IDX_COMMITFILE::open() {
     (void)surveyjob::platform::removeFile(path_);
     return error;
   }
-  isOpen_ = true;
   end_ = 0;
   return error;
 }
 
 bool IDX_COMMITFILE::write(std::vector<std::uint8_t>& entry) {
-  if (!ok(open())) {
+  if (!ok(open()) || !strikeOut()) {
     return false;
   }
-  if (end_ + entry.size() > usualSize && end_ != 0 && settle() != Status::ok) {
-    return false;
+  if (end_ + entry.size() > usualSize && end_ != 0) {
+    settle();
   }
   std::memcpy(entry.data(), mark, 8);
   store<std::uint64_t>(entry.data() + 8, 0);
@@ -105,10 +158,8 @@ bool IDX_COMMITFILE::write(std::vector<std::uint8_t>& entry) {
   store<std::uint64_t>(entry.data() + 24, entry.size());
   store(entry.data() + 8, checksum(entry));
   if (!ok(file_.writeFlushed(end_, entry.data(), entry.size()))) {
-    const std::uint8_t zeros[headSize] = {};
-    if (!ok(file_.write(end_, zeros, sizeof zeros)) || !ok(file_.flush())) {
-      // PROTOTYPE: here all files would have to refuse until the job is opened again.
-    }
+    isInDoubt_ = true;  // the disk may have all of it
+    (void)strikeOut();
     return false;
   }
   ++number_;
@@ -116,29 +167,47 @@ bool IDX_COMMITFILE::write(std::vector<std::uint8_t>& entry) {
   return true;
 }
 
-Status IDX_COMMITFILE::settle() {
+bool IDX_COMMITFILE::strikeOut() {
+  if (isInDoubt_ && surveyjob::engine::strikeOut(file_, end_) && ok(file_.flush())) {
+    isInDoubt_ = false;
+  }
+  return !isInDoubt_;
+}
+
+void IDX_COMMITFILE::settle() {
   for (OpenFile* file : users_) {
     isNeeded_ |= !file->flushPlaces();
   }
   users_.clear();
-  end_ = isNeeded_ ? end_ : 0;
-  return Status::ok;
-}
-
-void IDX_COMMITFILE::remove() {
-  if (isOpen_ && users_.empty()) {
-    file_.close();
-    isOpen_ = false;
-    if (!isNeeded_) {
-      (void)surveyjob::platform::removeFile(path_);
-    } else {
-      (void)recover(path_);  // if it fails, it is done at the next opening
+  if (!isNeeded_ && !needsWhole_ && !isInDoubt_) {
+    if (end_ > usualSize) {
+      (void)file_.setSize(usualSize);
     }
+    end_ = 0;
   }
 }
 
-IDX_COMMITFILE::Lists IDX_COMMITFILE::read(const File& log) {
-  Lists files;
+bool IDX_COMMITFILE::remove() {
+  if (!file_.isOpen()) {
+    return true;
+  }
+  settle();
+  // The name may come back after a power cut, but then it means nothing any more.
+  const bool isDone =
+      !isNeeded_ && !needsWhole_ && surveyjob::engine::strikeOut(file_, 0) && ok(file_.flush());
+  file_.close();
+  isNeeded_ = needsWhole_ = isInDoubt_ = false;
+  if (!isDone) {
+    return recover(path_) == Status::ok;
+  }
+  (void)surveyjob::platform::removeFile(path_);
+  return true;
+}
+
+// ---- What was left behind
+
+IDX_COMMITFILE::Content IDX_COMMITFILE::read(const File& log) {
+  Content content;
   std::uint64_t size = 0;
   require(ok(log.size(size)), Status::pageFailed);
   std::uint64_t number = 0;
@@ -146,8 +215,8 @@ IDX_COMMITFILE::Lists IDX_COMMITFILE::read(const File& log) {
     std::uint8_t head[headSize];
     require(ok(log.read(at, head, sizeof head)), Status::pageFailed);
     const auto length = load<std::uint64_t>(head + 24);
-    if (std::memcmp(head, mark, 8) != 0 || length > size - at || length % headSize != 0 ||
-        (number != 0 && load<std::uint64_t>(head + 16) != number + 1)) {
+    if (std::memcmp(head, mark, 8) != 0 || length > size - at || length < headSize ||
+        length % headSize != 0 || (number != 0 && load<std::uint64_t>(head + 16) != number + 1)) {
       break;
     }
     std::vector<std::uint8_t> entry(length);
@@ -158,36 +227,79 @@ IDX_COMMITFILE::Lists IDX_COMMITFILE::read(const File& log) {
       break;
     }
     number = load<std::uint64_t>(head + 16);
-    for (std::size_t i = headSize; i + headSize <= length;) {
-      const auto* name = reinterpret_cast<const char*>(entry.data() + i);
-      const auto listSize = load<std::uint64_t>(entry.data() + i + 8);
-      ChangeList list;
-      i += headSize;
-      require(listSize <= length - i, Status::pageFailed);
-      list.bytes.assign(entry.data() + i, entry.data() + i + listSize);
-      std::memcpy(list.header.bytes, list.bytes.data() + 24, Header::size);
-      require(list.header.accept(), Status::pageFailed);
-      files[std::string(name, strnlen(name, 8))].push_back(std::move(list));
-      i += listSize;
-    }
     at += length;
+    for (std::size_t i = headSize; i < length;) {
+      const auto* name = reinterpret_cast<const char*>(entry.data() + i);
+      const std::string extension(name, strnlen(name, nameSize));
+      const auto partSize = load<std::uint64_t>(entry.data() + i + 8);
+      const auto kind = load<std::uint64_t>(entry.data() + i + 16);
+      i += headSize;
+      require(partSize <= length - i && extension.find('/') == std::string::npos,
+              Status::pageFailed);
+      const std::uint8_t* bytes = entry.data() + i;
+      if (kind == wholeFile) {  // empty: it has been written
+        content.wholes.erase(extension);
+        if (partSize != 0) {
+          content.wholes[extension].assign(bytes, bytes + partSize);
+        }
+      } else {
+        ChangeList list;
+        list.bytes.assign(bytes, bytes + partSize);
+        require(list.accept(), Status::pageFailed);
+        content.lists[extension].push_back(std::move(list));
+      }
+      i += (partSize + headSize - 1) / headSize * headSize;
+    }
   }
-  return files;
+  return content;
+}
+
+NewestImages IDX_COMMITFILE::imagesOf(const File& log, const std::string& path) {
+  return newestOf(read(log).lists[extensionOf(path)]);
 }
 
 Status IDX_COMMITFILE::recover(const std::string& path) {
   return guarded([&] {
     File log;
-    const FileError opened = log.open(path, Access::readWrite, Share::none);
+    FileError opened = log.open(path, Access::readWrite, Share::none);
     if (opened == FileError::notFound) {
       return Status::ok;
     }
-    require(ok(opened), Status::pageFailed);
-    for (auto& [name, lists] : read(log)) {
-      require(placeJoint(path.substr(0, path.rfind('.')) + name, lists), Status::writeFailed);
+    const bool isReadOnly =
+        opened == FileError::accessDenied || opened == FileError::readOnlyMedium;
+    if (isReadOnly) {
+      opened = log.open(path, Access::read, Share::none);
     }
+    require(opened);
+    Content content = read(log);
+    if (isReadOnly) {
+      return content.lists.empty() && content.wholes.empty() ? Status::ok : Status::readOnly;
+    }
+    const std::string name = path.substr(0, path.rfind('.'));
+    for (auto& [extension, lists] : content.lists) {
+      require(placeJoint(name + extension, newestOf(lists)));
+    }
+    for (const auto& [extension, bytes] : content.wholes) {
+      if (surveyjob::platform::fileExists(name + extension)) {  // not removed since
+        require(surveyjob::platform::writeFile(name + extension, bytes.data(), bytes.size()));
+        require(surveyjob::platform::flushDirectory(surveyjob::platform::directoryOf(path)));
+      }
+    }
+    require(surveyjob::engine::strikeOut(log, 0) && ok(log.flush()), Status::writeFailed);
     log.close();
     (void)surveyjob::platform::removeFile(path);
+    return Status::ok;
+  });
+}
+
+Status IDX_COMMITFILE::show(const std::string& path, IDX_FILE& file) {
+  return guarded([&] {
+    File log;
+    const FileError opened = log.open(path, Access::read, Share::readWrite);
+    if (opened != FileError::notFound) {
+      require(opened);
+      OpenFile::of(file)->show(imagesOf(log, file.path()));
+    }
     return Status::ok;
   });
 }

@@ -2,14 +2,17 @@
 //
 // The file holds one entry for each such operation, from its beginning on. What an entry changes
 // goes to its places without a flush; before the file begins anew, everything in it is flushed
-// there.
+// there. Numbers tell where the entries end: what stands behind the last one is older.
 //
 //   0    8 bytes: "SJ joint"
 //   8    u64 checksum of the whole entry, computed with this field 0
 //   16   u64 number of the entry; each is one more than that before it
 //   24   u64 length of the entry
-//   32   for each record file 8 bytes, the end of its name from the last dot on, u64 length of its
-//        list, 16 bytes 0; then the list, as change_list.h draws it
+//   32   its parts, each at a multiple of 32:
+//          8 bytes  the end of a file's name from the last dot on
+//          u64      length of what follows
+//          u64      0: the list of a record file, as change_list.h draws it; 1: a whole small file
+//          u64      0
 #pragma once
 
 #include <cstdint>
@@ -23,6 +26,7 @@
 #include "record_engine/status.h"
 
 class IDX_BRACKET;
+class IDX_FILE;
 
 namespace surveyjob::engine {
 class OpenFile;
@@ -32,30 +36,58 @@ class OpenFile;
 /// changes.
 class IDX_COMMITFILE {
 public:
+  /// A small file that an operation writes anew. Who keeps the operation does so afterwards and
+  /// tells it here; if that fails, it is made good when this file is removed or recovered.
+  struct Whole {
+    std::string extension;  // with its dot
+    std::span<const std::byte> bytes;
+  };
+
   explicit IDX_COMMITFILE(std::string path) : path_(std::move(path)) {}
 
   /// Makes the file if it is not there yet; keep does so, too.
   surveyjob::platform::FileError open();
-  /// Ends outermost brackets. After a failure nothing of them has happened yet: take them back.
-  surveyjob::engine::Status keep(std::span<IDX_BRACKET* const> brackets);
+  /// Ends outermost brackets; at level 0 all of them may wait. After a failure nothing of them has
+  /// happened yet: take them back.
+  surveyjob::engine::Status keep(std::span<IDX_BRACKET* const> brackets, bool mayWait,
+                                 const Whole* whole = nullptr);
+  void tellWritten(const Whole& whole);
+  /// Puts in place what a file could not take, before it is opened again.
+  surveyjob::engine::Status mend(const std::string& path);
   /// Flushes the files, after which nothing in here is needed. Before one of them is closed.
-  surveyjob::engine::Status settle();
-  /// After that, when all are closed.
-  void remove();
-  /// Puts in place what a dead process or a power cut has left. Before any of the files is opened.
+  void settle();
+  /// Whether a power cut may bring back an operation that has failed. Further ones fail as long as
+  /// that is so.
+  bool isInDoubt() const { return isInDoubt_; }
+  /// When all the files are closed. False when what stands in here could not be made good yet: the
+  /// next recover tries again.
+  bool remove();
+
+  /// Puts in place what a dead process or a power cut has left. Before any of the files is opened,
+  /// copied or replaced. lockedByOther: some file is in use; readOnly: nobody may write there.
   static surveyjob::engine::Status recover(const std::string& path);
+  /// Where that is impossible: a file that was opened for reading shows what it should hold.
+  static surveyjob::engine::Status show(const std::string& path, IDX_FILE& file);
 
 private:
-  using Lists = std::map<std::string, std::vector<surveyjob::engine::ChangeList>>;  // by extension
+  /// By the end of the file's name; the newest last.
+  struct Content {
+    std::map<std::string, std::vector<surveyjob::engine::ChangeList>> lists;
+    std::map<std::string, std::vector<std::uint8_t>> wholes;
+  };
 
   bool write(std::vector<std::uint8_t>& entry);
-  static Lists read(const surveyjob::platform::File& file);
+  bool strikeOut();
+  static Content read(const surveyjob::platform::File& file);
+  static surveyjob::engine::NewestImages imagesOf(const surveyjob::platform::File& file,
+                                                  const std::string& path);
 
   std::string path_;
   surveyjob::platform::File file_;
-  bool isOpen_ = false;
-  bool isNeeded_ = false;  // a file could not take what stands in here
+  bool isNeeded_ = false;    // a file could not take what stands in here
+  bool needsWhole_ = false;  // nor could the whole one be written
+  bool isInDoubt_ = false;
   std::uint64_t end_ = 0;
   std::uint64_t number_ = 0;
-  std::vector<surveyjob::engine::OpenFile*> users_;
+  std::vector<surveyjob::engine::OpenFile*> users_;  // since the file began anew
 };

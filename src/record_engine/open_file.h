@@ -47,12 +47,15 @@ public:
   /// Any failure as result takes back what was changed since entering.
   Status leaveWrite(Status result);
   /// The end of the outermost one in two steps, see Pages::prepare.
-  Status prepareEnd(std::vector<std::uint8_t>& list) {
-    return guarded([&] { return pages_.prepare(list); });
+  Status prepareEnd(bool mayWait, std::vector<std::uint8_t>& list) {
+    return guarded([&] { return pages_.prepare(mayWait, list); });
   }
-  void completeEnd(bool hasList);
-  bool flushPlaces() { return pages_.flushPlaces(); }
+  void completeEnd(bool hasList) noexcept;
+  bool canWait() const { return pages_.canWait(); }
+  bool hasWaiting() const { return pages_.hasWaiting(); }
+  bool flushPlaces() noexcept { return pages_.flushPlaces(); }
   void setJointLists(std::function<NewestImages()> lists) { pages_.jointLists = std::move(lists); }
+  void show(NewestImages&& joint) { pages_.show(std::move(joint)); }
   const std::string& path() const { return face_.path(); }
 
   template <class Body>

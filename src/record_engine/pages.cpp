@@ -222,6 +222,7 @@ void Pages::endSavepoint() {
 }
 
 void Pages::takeBack() {
+  waits_ = false;
   const Savepoint& savepoint = savepoints_[--depth_];
   while (saved_.size() > savepoint.begin) {
     Saved& saved = saved_.back();

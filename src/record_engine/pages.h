@@ -75,12 +75,16 @@ public:
   /// Ends the outermost savepoint. If it fails, nothing of it has happened.
   Status finish();
   /// The same in two steps, for files that end an operation together. The list is empty when there
-  /// is nothing to write. While it is not safe, all can be taken back.
-  Status prepare(std::vector<std::uint8_t>& list);
-  void complete(bool hasList);
-  /// Makes what went to its places safe.
-  bool flushPlaces();
-  /// Puts the pages of joint lists in their places once more; where these lists are found.
+  /// is nothing to write, or all may wait. While it is not safe, all can be taken back; after that
+  /// nothing fails any more.
+  Status prepare(bool mayWait, std::vector<std::uint8_t>& list);
+  void complete(bool hasList) noexcept;
+  /// Whether the changes of the operation under way may wait at level 0.
+  bool canWait() const;
+  bool hasWaiting() const { return !waiting_.empty(); }
+  /// Makes what went to its places safe. False when it could not be made good either.
+  bool flushPlaces() noexcept;
+  /// Where the joint lists of this file are found.
   std::function<NewestImages()> jointLists;
   /// Writes what waits at level 0.
   Status writeWaiting();
@@ -93,6 +97,8 @@ public:
   /// Finishes what a dead writer, or a power cut, left behind. Who may not write keeps it in
   /// memory.
   void putInPlace();
+  /// What joint lists have to put in place is only shown.
+  void show(NewestImages&& joint);
   /// Before the file is closed: flushes it and cuts off what stands behind the last page.
   Status tidy();
 
@@ -139,8 +145,13 @@ private:
   void spare(std::unique_ptr<std::uint8_t[]>& copy);
   void endSavepoint();
 
-  bool collect(std::vector<Page*>& changed);
+  bool flush();
+  bool flushed() { return !unflushed_ || flush(); }
+  bool put(std::uint64_t offset, const void* data, std::size_t size);
+  bool collect(bool mayWait);
   void settle();
+  void placeAgain() noexcept;
+  std::vector<Page*> takeFresh(std::vector<Page*>& sorted, std::size_t mostBytes) const;
   Status write(std::vector<Page*> pages);
   bool putOut(const std::vector<Page*>& pages);
   void letGo(const std::vector<Page*>& pages);
@@ -172,9 +183,10 @@ private:
   std::uint32_t lastRead_ = 0;
   std::uint32_t readInRow_ = 0;               // each not far behind the one before
   std::unique_ptr<NewestImages> notInPlace_;  // what we may not write, but the file needs
-  std::vector<Page*> ending_;                 // between prepare and complete
+  std::vector<Page*> ending_;                 // what the operation that ends has to write
   std::uint32_t joint_ = 0;                   // the last operation that ended with other files
-  bool waits_ = false;
+  bool waits_ = false;                        // it may wait
+  bool unflushed_ = false;                    // something has been written since the last flush
   bool written_ = false;
   bool refuses_ = false;
 };

@@ -85,6 +85,11 @@ Status IDX_Flush(IDX_FILE& file) {
   return with(file, [](OpenFile& open) { return open.flush(); });
 }
 
+bool IDX_HasWaiting(const IDX_FILE& file) {
+  const OpenFile* open = OpenFile::of(file);
+  return open && open->hasWaiting();
+}
+
 Status IDX_SetSecurityLevel(IDX_FILE& file, int level) {
   return with(file, [&](OpenFile& open) { return open.setSecurityLevel(level); });
 }
@@ -119,11 +124,15 @@ Status IDX_BRACKET::keep() {
   return status_;
 }
 
+bool IDX_BRACKET::canWait() const {
+  return file_ && file().canWait();
+}
+
 OpenFile& IDX_BRACKET::file() const {
   return *OpenFile::of(*file_);
 }
 
-void IDX_BRACKET::complete(bool hasList) {
+void IDX_BRACKET::complete(bool hasList) noexcept {
   OpenFile::of(*std::exchange(file_, nullptr))->completeEnd(hasList);
   status_ = Status::ok;
 }

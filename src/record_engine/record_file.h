@@ -102,6 +102,8 @@ surveyjob::engine::Status IDX_Close(IDX_FILE& file);
 
 /// Writes what waits at level 0 and flushes the file.
 surveyjob::engine::Status IDX_Flush(IDX_FILE& file);
+/// Whether changes wait at level 0.
+bool IDX_HasWaiting(const IDX_FILE& file);
 
 /// How soon changes reach the disk; open and create set 3 ('E') or 1.
 ///   1 to 3  each operation is on the disk when it returns
@@ -135,6 +137,8 @@ public:
   /// Whether the bracket could be entered. If not, calls inside work one by one, and keep answers
   /// this status.
   surveyjob::engine::Status status() const { return status_; }
+  /// Whether its changes may wait in memory when it ends (level 0).
+  bool canWait() const;
   /// Ends the bracket. On any failure nothing of it has happened.
   surveyjob::engine::Status keep();
   /// Ends the bracket as if nothing in it had happened. Current record and cursors stay.
@@ -143,7 +147,7 @@ public:
 private:
   friend class IDX_COMMITFILE;
   surveyjob::engine::OpenFile& file() const;
-  void complete(bool hasList);
+  void complete(bool hasList) noexcept;
 
   IDX_FILE* file_;
   surveyjob::engine::Status status_;

@@ -168,12 +168,13 @@ Status OpenFile::leaveWrite(Status status) {
   return result(status);
 }
 
-void OpenFile::completeEnd(bool hasList) {
+void OpenFile::completeEnd(bool hasList) noexcept {
   pages_.complete(hasList);
   lockedBefore_.pop_back();
   if (shared()) {
     unlockAfterWriting();
   }
+  rules_.formless = false;
 }
 
 // ---- User slots

@@ -15,6 +15,8 @@ using platform::FileError;
 
 // At level 0 changes wait until there are so many pages of them.
 constexpr std::size_t mostWaiting = 16'384;
+// Longer joint lists leave the new pages out, which costs another flush.
+constexpr std::size_t mostTogether = std::size_t{1} << 20;
 
 bool ok(FileError error) {
   return error == FileError::none;
@@ -32,36 +34,46 @@ std::vector<std::uint8_t>& listBuffer() {
 
 }  // namespace
 
+bool Pages::flush() {
+  const bool isFlushed = ok(file_.flush());
+  unflushed_ &= !isFlushed;
+  return isFlushed;
+}
+
+bool Pages::put(std::uint64_t offset, const void* data, std::size_t size) {
+  unflushed_ = true;
+  return ok(file_.write(offset, data, size));
+}
+
 // ---- The end of an operation
 
-// The pages to be written; false when there is nothing to write, or all may wait.
-bool Pages::collect(std::vector<Page*>& changed) {
-  changed.reserve(saved_.size() + waiting_.size());
-  const bool waits = alone && securityLevel == 0;
+// Puts the pages to be written into ending_; false when there is nothing to write, or all may wait.
+bool Pages::collect(bool mayWait) {
+  ending_.clear();
+  ending_.reserve(saved_.size() + waiting_.size());
+  const bool waits = mayWait && alone && securityLevel == 0;
   for (const Saved& saved : saved_) {
     const bool same = !waits && !saved.fresh &&
                       std::memcmp(saved.copy.get(), saved.page->bytes, saved.page->used()) == 0;
     if (!saved.wasDirty && !same) {
-      changed.push_back(saved.page);
+      ending_.push_back(saved.page);
     }
   }
-  if (waits && waiting_.size() + changed.size() < mostWaiting) {
-    waiting_.insert(waiting_.end(), changed.begin(), changed.end());
-    waits_ = true;
+  waits_ = waits && waiting_.size() + ending_.size() < mostWaiting;
+  if (waits_) {
+    waiting_.reserve(waiting_.size() + ending_.size());  // settling must not fail
     return false;
   }
-  waits_ = false;
-  changed.insert(changed.end(), waiting_.begin(), waiting_.end());
+  ending_.insert(ending_.end(), waiting_.begin(), waiting_.end());
   // A number that was handed out goes to the file with the next change. Nothing has it before that,
   // so after a kill it may be handed out again.
   const bool isSame = alone ? header.sameButForNumbers(inFile_) : header.sameButForCount(inFile_);
-  return !changed.empty() || !isSame;
+  return !ending_.empty() || !isSame;
 }
 
 Status Pages::finish() {
-  std::vector<Page*> changed;
-  if (collect(changed)) {
-    if (const Status status = write(std::move(changed)); status != Status::ok) {
+  if (collect(true)) {
+    if (const Status status = write(std::move(ending_)); status != Status::ok) {
       takeBack();
       return status;
     }
@@ -70,10 +82,13 @@ Status Pages::finish() {
   return Status::ok;
 }
 
-Status Pages::prepare(std::vector<std::uint8_t>& list) {
+bool Pages::canWait() const {
+  return alone && securityLevel == 0 && waiting_.size() + saved_.size() < mostWaiting;
+}
+
+Status Pages::prepare(bool mayWait, std::vector<std::uint8_t>& list) {
   list.clear();
-  ending_.clear();
-  if (!collect(ending_)) {
+  if (!collect(mayWait)) {
     return Status::ok;
   }
   if (refuses_) {
@@ -81,9 +96,10 @@ Status Pages::prepare(std::vector<std::uint8_t>& list) {
   }
   written_ = true;
   std::ranges::sort(ending_, {}, &Page::number);
+  const std::vector<Page*> fresh = takeFresh(ending_, mostTogether);
   // What operations of this file alone have changed is not reached from a joint list.
   const bool wasJoint = joint_ == inFile_[Header::updateCount];
-  if ((!wasJoint && !ok(file_.flush())) || !grow()) {
+  if ((!wasJoint && !flushed()) || !grow(fresh) || (!fresh.empty() && !flush())) {
     wasJoint ? void(flushPlaces()) : repair(0);
     return Status::writeFailed;
   }
@@ -92,24 +108,30 @@ Status Pages::prepare(std::vector<std::uint8_t>& list) {
   return Status::ok;
 }
 
-void Pages::complete(bool hasList) {
+void Pages::complete(bool hasList) noexcept {
   if (hasList) {
     joint_ = header[Header::updateCount];
     if (!putOut(ending_)) {
-      refuses_ = !place(jointLists());
+      placeAgain();
     }
   }
   settle();
 }
 
-bool Pages::flushPlaces() {
-  if (!ok(file_.flush())) {  // the system may have given up what it could not write
-    refuses_ = true;
-    try {
-      refuses_ = joint_ != inFile_[Header::updateCount] || !place(jointLists());
-    } catch (...) {
-      // Stays refused.
-    }
+// What went to its places without a flush may be lost.
+void Pages::placeAgain() noexcept {
+  refuses_ = true;
+  try {
+    refuses_ = joint_ != inFile_[Header::updateCount] || !place(jointLists());
+  } catch (...) {
+    // Stays refused.
+  }
+}
+
+bool Pages::flushPlaces() noexcept {
+  if (!flushed()) {
+    placeAgain();
+    refuses_ = refuses_ || !flush();
   }
   return !refuses_;
 }
@@ -117,11 +139,12 @@ bool Pages::flushPlaces() {
 void Pages::settle() {
   if (waits_) {
     waits_ = false;
+    waiting_.insert(waiting_.end(), ending_.begin(), ending_.end());
     endSavepoint();
     return;
   }
   for (const Saved& saved : saved_) {
-    if (saved.page->dirty) {  // changed, and changed back
+    if (saved.page->dirty) {  // changed and changed back, or in its place already
       saved.page->dirty = false;
       cache_.list(saved.page);
     }
@@ -153,14 +176,7 @@ Status Pages::write(std::vector<Page*> pages) {
   if (securityLevel == 4) {
     return writeMarked(pages);
   }
-  // New pages in great number go to their places at once: nothing names them before the list does.
-  std::vector<Page*> fresh;
-  if (pages.size() * pageSize > listPlaceSize) {
-    const auto first =
-        std::ranges::lower_bound(pages, inFile_[Header::nextFreshPage], {}, &Page::number);
-    fresh.assign(first, pages.end());
-    pages.erase(first, pages.end());
-  }
+  const std::vector<Page*> fresh = takeFresh(pages, listPlaceSize);
   if (!grow(fresh)) {
     repair(0);
     return Status::writeFailed;
@@ -180,19 +196,18 @@ Status Pages::write(std::vector<Page*> pages) {
     return Status::writeFailed;
   }
   // What is written over, or not reached from this list, must not be needed any more.
-  if ((isLong || !fresh.empty() || !hasList(file_, pageCount, count - 1)) && !ok(file_.flush())) {
+  if ((isLong || !fresh.empty() || !hasList(file_, pageCount, count - 1)) && !flush()) {
     repair(0);
     // The system may take the header for written now. If the lists have moved, only it tells where.
-    refuses_ |= !ok(file_.write(0, inFile_.bytes, Header::size)) || !ok(file_.flush());
+    refuses_ |= !put(0, inFile_.bytes, Header::size) || !flush();
     return Status::writeFailed;
   }
   // A flush of the whole file now and then: the pages of the lists before are safe with it, and
   // their places free.
   const bool whole = isLong || count % (listPlaces / 2) == 0;
-  bool written = !isLong || ok(file_.write(longListPlace(pageCount), list.data() + first,
-                                           list.size() - first));
+  bool written = !isLong || put(longListPlace(pageCount), list.data() + first, list.size() - first);
   if (written) {
-    written = whole ? ok(file_.write(place, list.data(), first)) && ok(file_.flush())
+    written = whole ? put(place, list.data(), first) && flush()
                     : ok(file_.writeFlushed(place, list.data(), first));
   }
   if (!written) {
@@ -207,11 +222,23 @@ Status Pages::write(std::vector<Page*> pages) {
   return Status::ok;
 }
 
+// New pages in great number go to their places at once: nothing names them before the list does.
+std::vector<Page*> Pages::takeFresh(std::vector<Page*>& sorted, std::size_t mostBytes) const {
+  if (sorted.size() * pageSize <= mostBytes) {
+    return {};
+  }
+  const auto first =
+      std::ranges::lower_bound(sorted, inFile_[Header::nextFreshPage], {}, &Page::number);
+  std::vector<Page*> fresh(first, sorted.end());
+  sorted.erase(first, sorted.end());
+  return fresh;
+}
+
 // The operation is done; the rest can be made good from the list.
 bool Pages::putOut(const std::vector<Page*>& pages) {
   inFile_ = header;
   seenCount_ = header[Header::updateCount];
-  const bool isOut = writeInPlace(pages) && ok(file_.write(0, header.bytes, Header::size));
+  const bool isOut = writeInPlace(pages) && put(0, header.bytes, Header::size);
   letGo(pages);
   return isOut;
 }
@@ -243,7 +270,7 @@ bool Pages::writeInPlace(const std::vector<Page*>& pages) {
       }
       bytes = together;
     }
-    if (!ok(file_.write(pageOffset(pages[i]->number), bytes, run * pageSize))) {
+    if (!put(pageOffset(pages[i]->number), bytes, run * pageSize)) {
       return false;
     }
     i += run;
@@ -261,7 +288,7 @@ bool Pages::grow(const std::vector<Page*>& fresh) {
     return writeInPlace(fresh);
   }
   const bool moves = listPlace(oldCount, 0) != listPlace(newCount, 0);
-  if ((moves && !ok(file_.flush())) || !writeInPlace(fresh)) {
+  if ((moves && !flush()) || !writeInPlace(fresh)) {
     return false;
   }
   const std::uint32_t first =
@@ -270,7 +297,7 @@ bool Pages::grow(const std::vector<Page*>& fresh) {
   static constexpr std::uint8_t zeros[most] = {};
   for (std::uint64_t at = pageOffset(first), end = pageOffset(newCount); at < end;) {
     const std::size_t size = std::min<std::uint64_t>(end - at, most);
-    if (!ok(file_.write(at, zeros, size))) {
+    if (!put(at, zeros, size)) {
       return false;
     }
     at += size;
@@ -279,7 +306,7 @@ bool Pages::grow(const std::vector<Page*>& fresh) {
     Header grown = inFile_;
     grown.set(Header::pageCount, newCount);
     grown.set(Header::updateCount, countAfter(inFile_[Header::updateCount]));
-    if (!ok(file_.write(0, grown.bytes, Header::size))) {
+    if (!put(0, grown.bytes, Header::size)) {
       return false;
     }
     inFile_ = grown;
@@ -291,15 +318,14 @@ bool Pages::grow(const std::vector<Page*>& fresh) {
 // Level 4: in place at once, under a mark that stays if the writer dies.
 Status Pages::writeMarked(const std::vector<Page*>& pages) {
   const auto mark = [this](std::uint16_t value) {
-    return ok(file_.write(markerOffset, &value, sizeof value)) && ok(file_.flush());
+    return put(markerOffset, &value, sizeof value) && flush();
   };
   if (!mark(markerValue) || !grow()) {
     refuses_ = !mark(0);
     return Status::writeFailed;
   }
   header.set(Header::updateCount, countAfter(inFile_[Header::updateCount]));
-  if (!writeInPlace(pages) || !ok(file_.write(0, header.bytes, Header::size)) ||
-      !ok(file_.flush()) || !mark(0)) {
+  if (!writeInPlace(pages) || !put(0, header.bytes, Header::size) || !flush() || !mark(0)) {
     refuses_ = true;
     return Status::writeFailed;
   }
@@ -316,22 +342,8 @@ Status Pages::writeMarked(const std::vector<Page*>& pages) {
 void Pages::repair(std::uint64_t listPlace) {
   refuses_ = true;
   try {
-    std::uint64_t size = 0;
-    if (!ok(file_.size(size))) {
-      return;
-    }
-    if (listPlace != 0 && listPlace < size) {
-      const std::uint8_t zeros[24] = {};
-      std::uint8_t begin[sizeof zeros] = {};
-      const auto length = std::min<std::uint64_t>(sizeof zeros, size - listPlace);
-      // A full disk may not even take zeros where nothing was written yet.
-      if (!ok(file_.write(listPlace, zeros, length)) &&
-          (!ok(file_.read(listPlace, begin, length)) || !std::ranges::equal(begin, zeros))) {
-        return;
-      }
-    }
     Header header;
-    if (!readHeader(header) || !ok(file_.flush())) {
+    if ((listPlace != 0 && !strikeOut(file_, listPlace)) || !readHeader(header) || !flush()) {
       return;
     }
     inFile_ = header;
@@ -365,16 +377,16 @@ bool Pages::place(const NewestImages& images) {
   if (images.empty()) {
     return true;
   }
-  if (!ok(file_.flush())) {
+  if (!flush()) {
     return false;
   }
   for (const auto& [page, image] : images.pages) {
-    if (!ok(file_.write(pageOffset(page), image, pageSize))) {
+    if (!put(pageOffset(page), image, pageSize)) {
       return false;
     }
   }
   const Header& header = images.header();
-  if (!ok(file_.flush()) || !ok(file_.write(0, header.bytes, Header::size))) {
+  if (!flush() || !put(0, header.bytes, Header::size)) {
     return false;
   }
   written_ = true;
@@ -396,6 +408,7 @@ void Pages::refresh() {
   require(accept(found), Status::notARecordFile);
   forgetAll();
   notInPlace_ = nullptr;
+  unflushed_ = true;  // whatever others have written
   header = inFile_ = found;
   seenCount_ = found[Header::updateCount];
 }
@@ -415,8 +428,7 @@ void Pages::putInPlace() {
     Header found;
     if (mayWrite && ok(file_.read(0, found.bytes, Header::size)) &&
         found[Header::pageCount] != inFile_[Header::pageCount]) {
-      require(ok(file_.write(0, inFile_.bytes, Header::size)) && ok(file_.flush()),
-              Status::writeFailed);
+      require(put(0, inFile_.bytes, Header::size) && flush(), Status::writeFailed);
     }
     // A list that was only begun goes when the file is closed.
     std::uint64_t size = 0;
@@ -427,11 +439,19 @@ void Pages::putInPlace() {
   if (mayWrite) {
     require(place(images), Status::writeFailed);
   } else {
-    require(ok(file_.flush()), Status::pageFailed);
+    require(flush(), Status::pageFailed);
     inFile_ = images.header();
     notInPlace_ = std::make_unique<NewestImages>(std::move(images));
   }
   header = inFile_;
+}
+
+void Pages::show(NewestImages&& joint) {
+  if (needs(joint, inFile_, readLists(file_, inFile_))) {
+    forgetAll();
+    header = inFile_ = joint.header();
+    notInPlace_ = std::make_unique<NewestImages>(std::move(joint));
+  }
 }
 
 Status Pages::tidy() {
@@ -440,7 +460,7 @@ Status Pages::tidy() {
   if (!written_) {
     return Status::ok;
   }
-  if (!ok(file_.flush()) || !ok(file_.size(size)) || (size > end && !ok(file_.setSize(end)))) {
+  if (!flush() || !ok(file_.size(size)) || (size > end && !ok(file_.setSize(end)))) {
     return Status::pageFailed;
   }
   written_ = false;

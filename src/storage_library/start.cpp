@@ -16,6 +16,7 @@ void forgetEverything(Library& state) noexcept {
   try {
     while (!state.jobs.empty()) {
       Job* job = state.jobs.back().get();
+      job->takeBackCalls();
       if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {
         (void)job->closeFiles();
         if (job->handle != 0) {  // shared coordinate systems have no entry

@@ -13,14 +13,6 @@ void setParts(KV7_FEATURE& feature, const GeometryParts& parts) {
   feature.GetData()->verticalAlignment = parts.segments[1];
 }
 
-/// What a call has left without a record that names it.
-void removeFormer(short handle, const GeometryParts& former) {
-  (void)onJob(handle, [&](Job& job) {
-    job.afterwards([&job, former] { former.remove(job); });
-    return Status::ok;
-  });
-}
-
 }  // namespace
 
 short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t) {
@@ -34,24 +26,15 @@ short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t) {
 
 short KV7_Update(short handle, KV7_FEATURE& feature, std::uint32_t) {
   GeometryParts parts;
-  GeometryParts former;
-  const short status =
-      onJob(handle, [&](Job& job) { return updateFeature(job, feature, parts, former); });
+  const short status = onJob(handle, [&](Job& job) { return updateFeature(job, feature, parts); });
   if (status == KV7_OK) {
     setParts(feature, parts);
-    removeFormer(handle, former);
   }
   return status;
 }
 
 short KV7_DelByKey(short handle, KV7_FEATURE& feature, std::uint32_t) {
-  GeometryParts former;
-  const short status =
-      onJob(handle, [&](Job& job) { return deleteFeature(job, feature.key, former); });
-  if (status == KV7_OK) {
-    removeFormer(handle, former);
-  }
-  return status;
+  return onJob(handle, [&](Job& job) { return deleteFeature(job, feature.key); });
 }
 
 short KV7_Find(short handle, KV7_FEATURE& feature, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,

@@ -8,12 +8,11 @@
 
 namespace surveyjob::storage {
 
-/// The parts that the geometry has in X24 now, for the caller's feature.
+/// `parts`: those that the geometry has in X24 now, for the caller's feature. Former ones go when
+/// nothing can bring back the record that names them.
 Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts);
-/// `former`: those that no record names any more once the call has succeeded. They are removed
-/// afterwards, so that whatever happens the stored feature has its geometry.
-Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts, GeometryParts& former);
-Status deleteFeature(Job& job, std::uint32_t number, GeometryParts& former);
+Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts);
+Status deleteFeature(Job& job, std::uint32_t number);
 
 /// A search on the map delivers nothing yet: `record` then has no row.
 Status findFeature(Job& job, KV7_FEATUREDATA& wanted, KV7_ITERATORSTATE& state, KV7_KEYTYPE key,

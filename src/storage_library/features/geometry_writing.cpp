@@ -10,6 +10,21 @@ namespace surveyjob::storage {
 
 namespace {
 
+/// Holds the flushes of X24 back: the end of the call has one for all.
+class WithoutFlush {
+public:
+  explicit WithoutFlush(GMP::DataFileC& file) : file_(file), level_(file.GetSecurityLevel()) {
+    (void)file_.SetSecurityLevel(0);
+  }
+  ~WithoutFlush() { (void)file_.SetSecurityLevel(level_); }
+  WithoutFlush(const WithoutFlush&) = delete;
+  WithoutFlush& operator=(const WithoutFlush&) = delete;
+
+private:
+  GMP::DataFileC& file_;
+  const std::uint32_t level_;
+};
+
 /// What a geometry takes in a stream; below 0 when it cannot tell.
 std::int64_t sizeInStream(const GMP::GeometryC& geometry, const SegmentLists& lists,
                           const GeometryParts& parts) {
@@ -80,9 +95,7 @@ SegmentLists::SegmentLists(const GMP::GeometryBaseC& geometry) {
 }
 
 void GeometryParts::remove(Job& job) const {
-  GMP::DataFileC& file = *job.geometry();
-  const std::uint32_t level = file.GetSecurityLevel();
-  (void)file.SetSecurityLevel(0);
+  const WithoutFlush atOnce(*job.geometry());
   for (const Manager& manager : segments) {
     if (manager) {
       (void)manager->RemoveAllParts();
@@ -91,7 +104,6 @@ void GeometryParts::remove(Job& job) const {
   if (terrain) {
     (void)terrain->Delete();
   }
-  (void)file.SetSecurityLevel(level);
 }
 
 void GeometryParts::setFeature(std::uint32_t number) const {
@@ -136,6 +148,8 @@ Status KV7_StoreFeatureParts(Job& job, const GMP::RefCountPtrC<GMP::GeometryBase
   }
   if (terrain || (lists.size() > 0 && size >= GMP::DataFileC::GetMaxObjectSize())) {
     Status status = job.open(geometryFile);
+    const WithoutFlush together(*job.geometry());
+    job.hasNewGeometry = true;
     // When any later step fails, whatever was written of it goes again, unless the record that
     // names it may still be there.
     const auto written = std::make_shared<GeometryParts>();

@@ -80,6 +80,10 @@ struct Stream : Part {
   ~Stream() { std::free(data); }
 };
 
+void removeAfterwards(Job& job, const GeometryParts& former) {
+  job.afterwards([&job, former] { former.remove(job); });
+}
+
 Status onMap(Status status) {
   return status == Status::spatialIndexRefused ? Status::invalidData : status;
 }
@@ -133,7 +137,7 @@ Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   return status;
 }
 
-Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts, GeometryParts& former) {
+Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   const RecordClass& row = featureClass();
   const KV7_FEATUREDATA& plain = feature;
   Status status = feature.GetData() ? row.checkTexts(&plain) : Status::invalidData;
@@ -174,12 +178,12 @@ Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts, Geome
   }
   if (status == Status::ok) {
     parts.setFeature(feature.key);
-    former = old.parts;
+    removeAfterwards(job, old.parts);
   }
   return status;
 }
 
-Status deleteFeature(Job& job, std::uint32_t number, GeometryParts& former) {
+Status deleteFeature(Job& job, std::uint32_t number) {
   const RecordClass& row = featureClass();
   if (job.open(row.file) == Status::ok) {
     if (Status status = job.change(row.file); status != Status::ok) {
@@ -214,7 +218,7 @@ Status deleteFeature(Job& job, std::uint32_t number, GeometryParts& former) {
   if (status != Status::ok) {
     return status == Status::noMemory ? status : Status::invalidData;
   }
-  former = old.parts;
+  removeAfterwards(job, old.parts);
   return Status::ok;
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "geometry/access.h"
+#include "storage_library/jobs/control_file.h"
 
 namespace surveyjob::storage {
 
@@ -14,29 +15,27 @@ namespace {
 std::uint32_t depth = 0;
 std::uint32_t calls = 0;
 
-Status bracketStatus(engine::Status status) {
-  switch (status) {
-    case engine::Status::ok:
-      return Status::ok;
-    case engine::Status::writeFailed:
-      return Status::diskFull;
-    case engine::Status::outOfMemory:
-      return Status::noMemory;
-    default:
-      return static_cast<Status>(status);
-  }
+/// Numbers the exported calls.
+class Exported {
+public:
+  Exported() { calls += depth++ == 0 ? 1 : 0; }
+  ~Exported() { --depth; }
+  Exported(const Exported&) = delete;
+  Exported& operator=(const Exported&) = delete;
+};
+
+template <class List>
+void moveBehind(List& to, List& from) {
+  std::ranges::move(from, std::back_inserter(to));
 }
 
 }  // namespace
 
-Call::Call(Job& job, bool)
+Call::Call(Job& job)
     : job_(job),
       outer_(job.call_),
       lastModificationTime_(job.project.lastModificationTime),
       coordinateCount_(job.coordinateCount) {
-  if (depth++ == 0) {
-    ++calls;
-  }
   job.call_ = this;
 }
 
@@ -44,7 +43,6 @@ Call::~Call() {
   if (!isEnded_) {
     takeBack();
   }
-  --depth;
 }
 
 std::uint32_t Call::current() {
@@ -52,10 +50,15 @@ std::uint32_t Call::current() {
 }
 
 bool Call::hasChanged(int number) const {
-  return std::any_of(changes_.begin(), changes_.end(),
-                     [&](const auto& change) { return change->number == number; });
+  return std::ranges::any_of(changes_,
+                             [&](const auto& change) { return change->number == number; });
 }
 
+bool Call::holds(int number) const {
+  return hasChanged(number) || (outer_ && outer_->holds(number));
+}
+
+// The outermost call has its bracket first, so each takes back no more than its own.
 Status Call::change(int number) {
   if (hasChanged(number)) {
     return Status::ok;
@@ -65,16 +68,14 @@ Status Call::change(int number) {
       return status;
     }
   }
-  auto change = std::make_unique<Change>();
-  change->number = number;
-  change->bracket.emplace(job_.files_[number]);
-  const Status status = bracketStatus(change->bracket->status());
-  if (status != Status::ok) {
-    return status;
+  changes_.reserve(changes_.size() + 1);
+  std::unique_ptr<Change> change(new Change{number, IDX_BRACKET(job_.files_[number])});
+  const Status status = writeStatus(change->bracket.status());
+  if (status == Status::ok) {
+    changes_.push_back(std::move(change));
+    job_.usage_[number].changed = true;
   }
-  changes_.push_back(std::move(change));
-  job_.usage_[number].changed = true;
-  return Status::ok;
+  return status;
 }
 
 void Call::afterwards(std::function<void()> action) {
@@ -85,69 +86,122 @@ void Call::onFailure(std::function<void()> undo) {
   undos_.push_back(std::move(undo));
 }
 
+// ---- The end
+
 Status Call::end(Status result) {
+  if (isEnded_) {
+    return Status::noDatabase;
+  }
+  if (result == Status::ok) {
+    try {
+      if (outer_) {
+        handToOuter();
+      } else {
+        result = commit();
+      }
+    } catch (const std::bad_alloc&) {
+      result = Status::noMemory;
+    }
+  }
   if (result != Status::ok) {
     takeBack();
     return result;
   }
-  if (outer_) {  // nothing may fail any more once the changes are the outer call's
-    const auto makeRoom = [](auto& list, std::size_t more) {
-      if (list.capacity() - list.size() < more) {
-        list.reserve(2 * list.size() + more);
-      }
-    };
-    makeRoom(outer_->undos_, undos_.size());
-    makeRoom(outer_->later_, later_.size());
-  }
-  // Once a job has such a file, everything goes there: changing from one way to the other costs.
-  if (!outer_ && job_.handle != 0 && (job_.commits_ ? !changes_.empty() : changes_.size() > 1)) {
-    if (!job_.commits_) {
-      job_.commits_ = std::make_unique<IDX_COMMITFILE>(job_.path(fileCount));
-    }
-    if (hasChanged(featureFile) && job_.securityLevel != KV7_SECLEVEL::Low &&
-        job_.state(geometryFile) == FileState::open &&
-        geometry::Access::flush(*job_.geometry()) < 0) {
-      takeBack();
-      return Status::diskFull;
-    }
-    while (job_.commits_->open() == platform::FileError::tooManyOpen &&
-           KV7_FreeOneFileHandle() == Status::ok) {
-    }
-    std::vector<IDX_BRACKET*> brackets;
-    for (const std::unique_ptr<Change>& change : changes_) {
-      brackets.push_back(&*change->bracket);
-    }
-    if (const Status status = bracketStatus(job_.commits_->keep(brackets)); status != Status::ok) {
-      takeBack();
-      return status;
-    }
-  }
-  for (const std::unique_ptr<Change>& change : changes_) {
-    const Status status = bracketStatus(change->bracket->keep());
-    if (status != Status::ok) {
-      takeBack();
-      return status;
-    }
-  }
-  if (outer_) {  // which may still fail
-    std::move(undos_.begin(), undos_.end(), std::back_inserter(outer_->undos_));
-  }
   isEnded_ = true;
   job_.call_ = outer_;
-  for (auto& action : later_) {
-    if (outer_) {
-      outer_->later_.push_back(std::move(action));
-    } else {
-      action();
+  if (!outer_) {
+    for (const auto& action : later_) {
+      try {
+        action();
+      } catch (...) {  // everything is kept; this costs some room at most
+      }
     }
   }
   return result;
 }
 
+// All memory first: once a bracket has ended, its changes are the outer call's.
+void Call::handToOuter() {
+  const auto makeRoom = [](auto& list, std::size_t more) {
+    if (list.capacity() - list.size() < more) {
+      list.reserve(2 * list.size() + more);
+    }
+  };
+  makeRoom(outer_->undos_, undos_.size());
+  makeRoom(outer_->later_, later_.size());
+  for (const std::unique_ptr<Change>& change : changes_) {
+    (void)change->bracket.keep();  // an inner one only ends
+  }
+  moveBehind(outer_->undos_, undos_);
+  moveBehind(outer_->later_, later_);
+  outer_->hasDescriptor_ |= hasDescriptor_;
+}
+
+Status Call::commit() {
+  if (changes_.empty() && !hasDescriptor_) {
+    return Status::ok;
+  }
+  if (job_.handle == 0) {  // one file, which other processes change, too
+    return writeStatus(changes_[0]->bracket.keep());
+  }
+  // A feature must not name parts of its geometry that a power cut can take away.
+  if (job_.hasNewGeometry && job_.securityLevel != KV7_SECLEVEL::Low &&
+      geometry::Access::flush(*job_.geometry()) < 0) {
+    return Status::diskFull;
+  }
+  job_.hasNewGeometry = false;
+  // Once a job has a file for joint changes, all go there: going from one way to the other costs.
+  if (!job_.commits_ && changes_.size() + (hasDescriptor_ ? 1 : 0) < 2) {
+    return hasDescriptor_ ? KV7_WriteControlFile(job_.controlFile(), job_.project)
+                          : writeStatus(changes_[0]->bracket.keep());
+  }
+  return commitTogether();
+}
+
+Status Call::commitTogether() {
+  const bool canWait =
+      mayWait_ && !hasDescriptor_ &&
+      std::ranges::all_of(changes_, [](const auto& change) { return change->bracket.canWait(); });
+  if (!canWait) {
+    // What waits of earlier changes goes along, or half of one could reach the disk.
+    for (int number = 0; number < fileCount; ++number) {
+      if (IDX_HasWaiting(job_.files_[number])) {
+        if (const Status status = change(number); status != Status::ok) {
+          return status;
+        }
+      }
+    }
+  }
+  if (!job_.commits_) {
+    job_.commits_ = std::make_unique<IDX_COMMITFILE>(job_.path(commitFile));
+  }
+  while (!canWait && job_.commits_->open() == platform::FileError::tooManyOpen &&
+         KV7_FreeOneFileHandle() == Status::ok) {
+  }
+  std::vector<IDX_BRACKET*> brackets;
+  for (const std::unique_ptr<Change>& change : changes_) {
+    brackets.push_back(&change->bracket);
+  }
+  if (!hasDescriptor_) {
+    return writeStatus(job_.commits_->keep(brackets, canWait));
+  }
+  const std::vector<std::byte> bytes = controlFileBytes(job_.project);
+  const IDX_COMMITFILE::Whole descriptor = {".XCF", bytes};
+  const Status status = writeStatus(job_.commits_->keep(brackets, false, &descriptor));
+  try {
+    if (status == Status::ok &&
+        KV7_WriteControlFile(job_.controlFile(), job_.project) == Status::ok) {
+      job_.commits_->tellWritten(descriptor);
+    }
+  } catch (const std::bad_alloc&) {  // it is written when the job is closed
+  }
+  return status;
+}
+
 void Call::takeBack() noexcept {
   isEnded_ = true;
   for (auto change = changes_.rbegin(); change != changes_.rend(); ++change) {
-    (*change)->bracket->takeBack();
+    (*change)->bracket.takeBack();
   }
   job_.call_ = outer_;
   for (auto undo = undos_.rbegin(); undo != undos_.rend(); ++undo) {
@@ -172,6 +226,7 @@ short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* 
     if (status != Status::ok) {
       return static_cast<short>(status);
     }
+    const Exported exported;
     Call call(*job);
     return static_cast<short>(call.end(run(body, *job)));
   } catch (const std::bad_alloc&) {

@@ -1,4 +1,19 @@
 // What one exported call has changed in a job, and how it is kept or taken back.
+//
+// Whoever wants several exported calls on one job to be one operation holds a `Call` of his own
+// around them, a frame:
+//
+//   Job* job = nullptr;
+//   if (KV7_SelectDatabase(handle, job) == Status::ok) {
+//     Call frame(*job);
+//     short status = KV7_Add(handle, code);                         // and as many as there are
+//     status = status == KV7_OK ? KV7_Add(handle, point) : status;
+//     const Status kept = frame.end(static_cast<Status>(status));   // or taken back
+//   }
+//
+// A call that fails inside takes back its own changes and no others; the frame goes on. Until the
+// frame ends nothing of it reaches the disk, and the job's files can't be closed. Frames of one job
+// end in the reverse order of their beginning.
 #pragma once
 
 #include <functional>
@@ -12,30 +27,38 @@ namespace surveyjob::storage {
 /// Calls may be nested: the outer one then decides about everything.
 class Call {
 public:
-  /// One that gathers makes whatever the calls inside it do to a file one operation.
-  explicit Call(Job& job, bool gathers = false);
+  explicit Call(Job& job);
   /// Takes everything back if end was not called.
   ~Call();
   Call(const Call&) = delete;
   Call& operator=(const Call&) = delete;
 
-  /// Keeps the changes after ok, takes them back after anything else. Answers the first failure.
+  /// Keeps the changes after ok, takes them back after anything else. Answers the first failure;
+  /// noDatabase when the job was closed meanwhile, with the end of the library.
   Status end(Status result);
 
   Status change(int number);
+  /// The job's descriptor is to reach the control file with the other changes.
+  void changeDescriptor() { hasDescriptor_ = true; }
   void onFailure(std::function<void()> undo);
-  /// What is done when the outermost call has succeeded.
+  /// What is done when the outermost call has succeeded. It can't fail the call any more.
   void afterwards(std::function<void()> action);
+  /// Whether this call, or one around it, has begun to change a file.
+  bool holds(int number) const;
 
-  /// The outermost call under way in this process; 0 outside of one.
+  /// The exported call under way in this process; 0 outside of one.
   static std::uint32_t current();
 
 private:
+  friend class Job;
   struct Change {
     int number;
-    std::optional<IDX_BRACKET> bracket;
+    IDX_BRACKET bracket;
   };
 
+  void handToOuter();
+  Status commit();
+  Status commitTogether();
   void takeBack() noexcept;
   bool hasChanged(int number) const;
 
@@ -46,6 +69,8 @@ private:
   std::vector<std::unique_ptr<Change>> changes_;
   std::vector<std::function<void()>> undos_;
   std::vector<std::function<void()>> later_;
+  bool hasDescriptor_ = false;
+  bool mayWait_ = true;  // at security level low
   bool isEnded_ = false;
 };
 

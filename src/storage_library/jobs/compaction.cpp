@@ -10,6 +10,7 @@
 #include "record_engine/record_file.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/jobs/recovery.h"
 #include "storage_library/jobs/removal.h"
 #include "storage_library/schema/record_class.h"
 
@@ -198,7 +199,9 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
     Reservation source;
     Reservation target;
     Status status = source.take(from, name);
-    if (status == Status::ok && !surveyjob::platform::fileExists(jobPath(from, name, "XCF"))) {
+    if (status == Status::ok &&
+        (finishCommits(from, name) != Status::ok ||
+         !surveyjob::platform::fileExists(jobPath(from, name, "XCF")))) {
       status = Status::notInitialised;
     }
     if (status == Status::ok && surveyjob::platform::isSameDirectory(from, to)) {
@@ -231,8 +234,11 @@ short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, cons
       return status;
     }
     // An open source opens its code list again when it needs it.
-    if (Job* job = library().findJob(from, sourceName);
-        job && job->close(codeListFile) != Status::ok) {
+    Job* job = library().findJob(from, sourceName);
+    const Status ready = job ? job->close(codeListFile) : finishCommits(from, sourceName);
+    // Who has the source open elsewhere keeps its code list only as long as it is in use.
+    if ((ready != Status::ok && ready != Status::alreadyOpen) ||
+        finishCommits(to, targetName) != Status::ok) {
       return Status::cannotWriteFile;
     }
     return surveyjob::platform::copyFile(source, jobPath(to, targetName, "X06")) == FileError::none

@@ -153,6 +153,8 @@ Status writeStatus(platform::FileError error) {
       return Status::controlFileDenied;
     case platform::FileError::diskFull:
       return Status::diskFull;
+    case platform::FileError::exists:
+      return Status::projectExists;
     default:
       return Status::cannotWriteFile;
   }
@@ -218,26 +220,10 @@ namespace platform = surveyjob::platform;
 Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project,
                             platform::Existing existing) {
   const std::vector<std::byte> bytes = controlFileBytes(project);
-  const std::string draft = path + "~";
-  platform::File file;
-  platform::FileError error = patiently(
-      [&] { return file.create(draft, platform::Share::none, platform::Existing::replace); });
+  const platform::FileError error =
+      patiently([&] { return platform::writeFile(path, bytes.data(), bytes.size(), existing); });
   if (error != platform::FileError::none) {
     return writeStatus(error);
-  }
-  error = file.write(0, bytes.data(), bytes.size());
-  if (error == platform::FileError::none) {
-    error = file.flush();
-  }
-  if (error == platform::FileError::none) {
-    error = patiently([&] { return file.rename(path, existing); });
-  }
-  file.close();  // others may read it from now on
-  if (error != platform::FileError::none) {
-    (void)platform::removeFile(draft);
-    return error == platform::FileError::diskFull ? Status::diskFull
-           : error == platform::FileError::exists ? Status::projectExists
-                                                  : Status::cannotWriteFile;
   }
   // The file is there; what a power cut may still cost is only its new name.
   (void)platform::flushDirectory(platform::directoryOf(path));

@@ -10,6 +10,7 @@
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/jobs/recovery.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/jobs/spatial_index.h"
 
@@ -95,6 +96,7 @@ Job::Job(std::string directoryOfJob)
 }
 
 Job::~Job() {
+  takeBackCalls();
   (void)geometry_->Close();  // also for features that a program still holds
 }
 
@@ -105,6 +107,10 @@ std::string Job::path(int number) const {
   char extension[16];
   std::snprintf(extension, sizeof extension, "X%02d", number);
   return jobPath(directory, project.name, extension);
+}
+
+std::string Job::controlFile() const {
+  return jobPath(directory, project.name, "XCF");
 }
 
 void Job::lookForFile(int number) {
@@ -168,6 +174,17 @@ Status Job::openRecordFile(int number) {
   }
   IDX_FILE& file = files_[number];
   const std::span<const IDX_KEYDEF> keys = keysOfFile(number);
+  if (commits_ && commits_->mend(path(number)) != engine::Status::ok) {
+    return Status::invalidData;
+  }
+  if (showsCommits_) {
+    if (IDX_Open(file, path(number), 'E', 1, keys) != engine::Status::ok ||
+        IDX_COMMITFILE::show(path(commitFile), file) != engine::Status::ok) {
+      return Status::invalidData;
+    }
+    setState(number, FileState::open);
+    return Status::ok;
+  }
   const engine::Status status =
       withHandles(file, [&] { return IDX_Open(file, path(number), openMode, 2, keys); });
   if (status != engine::Status::ok) {
@@ -234,6 +251,9 @@ Status Job::create(int number) {
   usage_[number].lastCall = Call::current();
   if (state(number) == FileState::open) {
     return Status::ok;
+  }
+  if (showsCommits_) {
+    return Status::cannotWriteFile;
   }
   if (number == featureFile) {  // its geometry may be there already, from an attempt that failed
     Status status = openGeometry();
@@ -322,21 +342,25 @@ Status Job::saveState() {
 
 bool Job::isInDoubt(int number) {
   std::uint32_t records = 0;
-  return state(number) == FileState::open &&
-         IDX_GetRecordCount(files_[number], records) != engine::Status::ok;
+  return (commits_ && commits_->isInDoubt()) ||
+         (state(number) == FileState::open &&
+          IDX_GetRecordCount(files_[number], records) != engine::Status::ok);
 }
 
 Status Job::close(int number) {
   if (state(number) != FileState::open) {
     return Status::ok;
   }
+  if (call_ && call_->holds(number)) {
+    return Status::cannotClose;
+  }
   if (number == geometryFile) {  // also for features that a program still holds
     setState(number, FileState::closed);
     return geometry_->Close() < 0 ? Status::cannotClose : Status::ok;
   }
   IDX_FILE& file = files_[number];
-  if (commits_ && commits_->settle() != engine::Status::ok) {
-    return Status::cannotClose;
+  if (commits_) {
+    commits_->settle();
   }
   if (!usage_[number].changed) {
     file.forbidChanges();
@@ -361,7 +385,45 @@ Status Job::closeUnused() {
   return Status::notFound;
 }
 
+Status Job::recover() {
+  if (!platform::fileExists(path(commitFile))) {
+    return Status::ok;
+  }
+  Status status = Status::alreadyOpen;  // others have files of a closed job open only for moments
+  for (int wait = 0; wait < 1000 && status == Status::alreadyOpen; ++wait) {
+    platform::sleepMilliseconds(wait == 0 ? 0 : 1);
+    status = finishCommits(directory, project.name);
+  }
+  showsCommits_ = status == Status::diskFull;
+  KV7_PROJECT descriptor;
+  if (status == Status::ok && KV7_ReadControlFile(controlFile(), descriptor) == Status::ok) {
+    std::copy(std::begin(project.name), std::end(project.name), descriptor.name);
+    descriptor.projectNumber = project.projectNumber;
+    project = descriptor;
+  }
+  return showsCommits_ ? Status::ok : status;
+}
+
+// At security level low, changes of several files that belong together reach the disk together.
+Status Job::writeWaiting() {
+  if (!commits_) {
+    return Status::ok;
+  }
+  Call call(*this);
+  call.mayWait_ = false;
+  Status status = Status::ok;
+  for (int number = 0; number < fileCount && status == Status::ok; ++number) {
+    if (IDX_HasWaiting(files_[number])) {
+      status = call.change(number);
+    }
+  }
+  return call.end(status);
+}
+
 Status Job::closeFiles() {
+  if (call_) {
+    return Status::cannotClose;
+  }
   if (!platform::directoryExists(directory)) {  // its medium was taken out
     return Status::ok;
   }
@@ -372,6 +434,7 @@ Status Job::closeFiles() {
       result = status;
     }
   };
+  keepFirst(writeWaiting());
   // What is lost of the map is made anew at its next use.
   const bool isStored = spatialIndex_->store() == Status::ok;
   for (int number = 0; number < fileCount; ++number) {
@@ -379,8 +442,9 @@ Status Job::closeFiles() {
       keepFirst(close(number));
     }
   }
+  bool isSettled = true;  // what a later opening puts in place is not on the map
   if (commits_ && result == Status::ok) {
-    commits_->remove();
+    isSettled = commits_->remove();
     commits_ = nullptr;  // the job may get another name
   }
   if (handle != 0) {
@@ -391,13 +455,19 @@ Status Job::closeFiles() {
     keepFirst(isSaved(saved) ? Status::ok : Status::cannotClose);
     // The map stays marked when no control file names its trees, and while changes of records wait
     // for another attempt.
-    (void)spatialIndex_->close(isStored && saved == Status::ok && result == Status::ok);
+    (void)spatialIndex_->close(isStored && saved == Status::ok && result == Status::ok &&
+                               isSettled);
   }
   return result;
 }
 
 Status Job::setSecurityLevel(KV7_SECLEVEL level) {
   Status result = Status::ok;
+  for (int number = 0; number < fileCount && commits_ && level != KV7_SECLEVEL::Low; ++number) {
+    if (IDX_HasWaiting(files_[number]) && change(number) != Status::ok) {
+      result = Status::invalidData;  // it waits on
+    }
+  }
   securityLevel = level;
   for (int number = 0; number < fileCount; ++number) {
     if (state(number) != FileState::open || number == spatialIndexFile) {
@@ -430,6 +500,12 @@ void Job::onFailure(std::function<void()> undo) {
 void Job::afterwards(std::function<void()> action) {
   if (call_) {
     call_->afterwards(std::move(action));
+  }
+}
+
+void Job::takeBackCalls() {
+  while (call_) {
+    call_->takeBack();
   }
 }
 

@@ -62,6 +62,7 @@ struct SpatialSearches;
 inline constexpr int spatialIndexFile = 22;  // an object file, see spatial_index.h
 inline constexpr int geometryFile = 24;      // an object file: parts of large geometries
 inline constexpr int fileCount = 25;
+inline constexpr int commitFile = 25;  // no file of records: where several end a call together
 
 /// Whether a file of the job is there, as the control file keeps it.
 enum class FileState : std::uint8_t { unknown = 0, missing = 1, closed = 2, open = 3 };
@@ -140,6 +141,7 @@ public:
   // ---- Files, opened when they are needed and then until the job is closed
 
   std::string path(int number) const;
+  std::string controlFile() const;
   FileState state(int number) const { return FileState{project.fileStates[number]}; }
   void setState(int number, FileState state) {
     project.fileStates[number] = static_cast<std::uint8_t>(state);
@@ -166,10 +168,16 @@ public:
   bool isInDoubt(int number);
   /// X24, the same object as long as the job is open.
   GMP::DataFileC* geometry() { return geometry_.get(); }
+  /// X24 has something new that is flushed before the features that name it.
+  bool hasNewGeometry = false;
   SpatialIndex& spatialIndex() { return *spatialIndex_; }
 
+  /// Puts in place what the last commits have left when their process or the power died. Where
+  /// nobody can write, the files show it, and can't be changed. Before any of them is opened.
+  Status recover();
   /// Closes all files, after which they open again when they are needed. What they hold is safe
-  /// then, the control file tells what is there, and the map names its trees.
+  /// then, the control file tells what is there, and the map names its trees. cannotClose while a
+  /// call is under way.
   Status closeFiles();
   Status setSecurityLevel(KV7_SECLEVEL level);
 
@@ -181,7 +189,10 @@ public:
   Status change(int number);
   /// For what the engine does not take back: called when the call fails, the last one first.
   void onFailure(std::function<void()> undo);
+  /// Called when the outermost call has succeeded.
   void afterwards(std::function<void()> action);
+  /// Takes back all calls under way, whoever holds them. For the end of the library.
+  void takeBackCalls();
   /// Notes that the job was changed just now.
   void touch() { project.lastModificationTime = KV7_CurrentTimeMJD(); }
 
@@ -198,16 +209,18 @@ private:
   Status createRecordFile(int number);
   void lookForFile(int number);
   Status saveState();
+  Status writeWaiting();
 
   ForEachClass<std::uint16_t> currentIndex_;
   ForEachClass<Delivery> lastDelivery_;
   ForEachClass<Named> lastNamed_;
+  std::unique_ptr<IDX_COMMITFILE> commits_;  // before the files, which need it to the last
+  bool showsCommits_ = false;                // of a process that died, since nobody can write
   std::array<IDX_FILE, fileCount> files_;
   std::array<Usage, fileCount> usage_;
   std::bitset<fileCount> isLookedFor_;  // whether it is there, since the files were last closed
   GMP::RefCountPtrC<GMP::DataFileC> geometry_;
   std::unique_ptr<SpatialIndex> spatialIndex_;
-  std::unique_ptr<IDX_COMMITFILE> commits_;  // where frames end
   Call* call_ = nullptr;
 };
 

@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "platform/file.h"
+#include "storage_library/jobs/recovery.h"
 #include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
@@ -86,6 +87,7 @@ Status findClosedProject(KV7_PROJECT& project) {
   KV7_PROJECT* entry = nullptr;
   const Status status = KV7_FindProjectEntry(project, entry);
   if (status == Status::ok) {
+    (void)finishCommits(library().workDirectory, entry->name);  // what can't be written is read old
     copyDescriptor(*entry, project);
   }
   return status == Status::notFound ? Status::noFile : status;

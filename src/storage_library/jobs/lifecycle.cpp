@@ -143,11 +143,14 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
     }
   }
   VersionDifference difference;
-  Status status = KV7_CheckVersion(KV7_DBTYPE::ControlFile,
-                                   jobPath(job->directory, job->project.name, "XCF"), difference);
+  Status status = KV7_CheckVersion(KV7_DBTYPE::ControlFile, job->controlFile(), difference);
   if (status != Status::ok) {
     asked.semanticFailure = difference.semantics;
     asked.versionFailure = difference.format;
+    state.openTable->remove(openEntry(*job));
+    return status;
+  }
+  if (status = job->recover(); status != Status::ok) {
     state.openTable->remove(openEntry(*job));
     return status;
   }
@@ -157,10 +160,6 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
     if (job->state(number) == FileState::open) {  // when its last process died
       job->setState(number, FileState::closed);
     }
-  }
-  if (IDX_COMMITFILE::recover(job->path(fileCount)) != surveyjob::engine::Status::ok) {
-    state.openTable->remove(openEntry(*job));
-    return Status::invalidData;
   }
   handle = job->handle;
   state.jobs.push_back(std::move(job));

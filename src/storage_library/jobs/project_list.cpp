@@ -6,6 +6,7 @@
 #include "platform/file.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/jobs/recovery.h"
 #include "storage_library/jobs/removal.h"
 #include "storage_library/schema/key_text.h"
 
@@ -41,6 +42,7 @@ Status ProjectLists::scan(const std::string& directory, ProjectList*& list) {
     return status;
   }
   finishRemovals(directory, names);
+  finishCommits(directory, names);
   for (const std::string& name : names) {
     KV7_PROJECT project;
     if (!hasExtension(name, ".XCF") || name.size() - 4 >= sizeof project.name - 3 ||
@@ -156,8 +158,7 @@ Status KV7_UpdateControlFileTail(Job& job) {
   // on is no reason to keep the job open.
   surveyjob::platform::MutexGuard guard(*library().opening, 1000);
   library().lists.update(job.directory, job.project.name, job.project);
-  return surveyjob::storage::writeControlFileTail(jobPath(job.directory, job.project.name, "XCF"),
-                                                  job.project);
+  return surveyjob::storage::writeControlFileTail(job.controlFile(), job.project);
 }
 
 void KV7_ForceProjectListRefresh(bool rescan) {

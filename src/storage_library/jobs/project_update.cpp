@@ -7,6 +7,7 @@
 
 #include "platform/file.h"
 #include "platform/shared.h"
+#include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/removal.h"
@@ -53,6 +54,23 @@ Status moveFiles(const std::string& directory, const std::string& from, const st
     (void)platform::removeFile(directory + name);
   }
   return Status::ok;
+}
+
+/// Everybody in this process sees it at once.
+void setDescriptor(Job& job, const KV7_PROJECT& descriptor) {
+  const OpenJob before = openEntry(job);
+  copyDescriptor(descriptor, job.project);
+  library().openTable->replace(before, openEntry(job));
+  library().lists.update(job.directory, job.project.name, job.project);
+}
+
+/// Inside a frame it reaches the control file with the frame, or never.
+Status changeDescriptor(Job& job, const KV7_PROJECT& descriptor) {
+  Call call(job);
+  call.onFailure([&job, before = job.project] { setDescriptor(job, before); });
+  setDescriptor(job, descriptor);
+  call.changeDescriptor();
+  return call.end(Status::ok);
 }
 
 }  // namespace
@@ -116,6 +134,9 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
   copyDescriptor(project, updated);
   std::memset(updated.name, 0, sizeof updated.name);
   newName.copy(updated.name, sizeof updated.name - 1);
+  if (job && !isMoving) {
+    return changeDescriptor(*job, updated);
+  }
   if (Status status = KV7_WriteControlFile(controlFile, updated); status != Status::ok) {
     return status;
   }
@@ -130,9 +151,7 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
     const OpenJob before = openEntry(*job);
     copyDescriptor(updated, job->project);
     state.openTable->replace(before, openEntry(*job));
-    if (isMoving) {
-      job->claim = std::move(claim);
-    }
+    job->claim = std::move(claim);
   }
   if (state.currentProject == oldName) {
     state.currentProject = newName;

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "storage_library/jobs/library.h"
+#include "storage_library/jobs/recovery.h"
 
 using namespace surveyjob::storage;
 
@@ -115,6 +116,7 @@ Status updateProject(const KV7_PROJECT& project) {
     return Status::notFound;
   }
   const KV7_PROJECT before = *listed;
+  (void)finishCommits(library().workDirectory, before.name);
   if (updated.transformationSet != 0 && !hasTransformationSet(before, updated.transformationSet)) {
     return Status::referenceViolated;
   }

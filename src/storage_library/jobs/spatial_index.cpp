@@ -276,7 +276,14 @@ Status SpatialIndex::mark() {
 
 // ---- Changes
 
+// For a change that no action takes back: if the index is built anew before the call fails, it has
+// that change.
+void SpatialIndex::buildAfterFailure() {
+  job_.onFailure([this] { needsBuilding_ = true; });
+}
+
 Status SpatialIndex::leaveMarked() {
+  buildAfterFailure();
   needsBuilding_ = true;
   if (file_) {
     return mark();
@@ -308,6 +315,7 @@ Status SpatialIndex::change(int tree, const Action& action, Action undo) {
     return leaveMarked();
   }
   if (needsBuilding_ && damagedIn_ == Call::current()) {
+    buildAfterFailure();
     return Status::ok;
   }
   Status status = prepare(tree);

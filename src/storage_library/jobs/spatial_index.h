@@ -107,6 +107,7 @@ private:
   void forget();
   Status build();
   Status mark();
+  void buildAfterFailure();
   Status change(int tree, const Action& action, Action undo);
   Status search(int tree, const Action& action);
 

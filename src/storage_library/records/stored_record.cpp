@@ -314,7 +314,6 @@ Status KV7_LoadKeyReservation(Job& job, KV7_RECTYPE id) {
   if (job.handle == 0 || number >= job.reservedKeys.size() || job.reservedKeys[number]) {
     return Status::ok;
   }
-  // It stays whatever becomes of the call that asked for it.
   Call call(job);
   Status status = job.openOrCreate(keyReservationFile);
   if (status != Status::ok) {
@@ -333,7 +332,7 @@ Status KV7_LoadKeyReservation(Job& job, KV7_RECTYPE id) {
     }
   }
   status = call.end(status);
-  job.reservedKeys[number] = status == Status::ok;
   job.onFailure([&job, number] { job.reservedKeys[number] = false; });
+  job.reservedKeys[number] = status == Status::ok;
   return status;
 }
