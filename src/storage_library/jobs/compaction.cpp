@@ -199,9 +199,8 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
     Reservation source;
     Reservation target;
     Status status = source.take(from, name);
-    if (status == Status::ok &&
-        (finishCommits(from, name) != Status::ok ||
-         !surveyjob::platform::fileExists(jobPath(from, name, "XCF")))) {
+    if (status == Status::ok && (finishCommits(from, name) != Status::ok ||
+                                 !surveyjob::platform::fileExists(jobPath(from, name, "XCF")))) {
       status = Status::notInitialised;
     }
     if (status == Status::ok && surveyjob::platform::isSameDirectory(from, to)) {
