@@ -16,8 +16,8 @@ namespace surveyjob::benchmark {
 
 namespace {
 
-std::map<std::string, std::function<void()>>& groups() {
-  static std::map<std::string, std::function<void()>> all;
+std::multimap<std::string, std::function<void()>>& groups() {
+  static std::multimap<std::string, std::function<void()>> all;
   return all;
 }
 
@@ -48,8 +48,10 @@ int main(int argc, char** argv) {
   for (const std::string& name : chosen) {
     if (benchmark::groups().count(name) == 0) {
       std::fprintf(stderr, "There is no benchmark \"%s\". There are:", name.c_str());
-      for (const auto& [known, run] : benchmark::groups()) {
-        std::fprintf(stderr, " \"%s\"", known.c_str());
+      const auto& groups = benchmark::groups();
+      for (auto each = groups.begin(); each != groups.end();
+           each = groups.upper_bound(each->first)) {
+        std::fprintf(stderr, " \"%s\"", each->first.c_str());
       }
       std::fprintf(stderr, "\n");
       return 2;

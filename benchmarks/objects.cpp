@@ -1,9 +1,8 @@
 // Persistent objects beside SQLite: the same columns and indexes, the same work in a transaction.
-#include <cstdio>
-#include <cstdlib>
 #include <optional>
 #include <string>
 
+#include "benchmarks/object_job.h"
 #include "benchmarks/peer.h"
 #include "benchmarks/sqlite.h"
 #include "object_layer/core/connection.h"
@@ -21,13 +20,6 @@ using namespace ODM;
 constexpr int together = 1'000;  // in one commit
 constexpr int commits = 50;
 constexpr int durable = 1'000;
-
-void check(bool isRight, const char* what) {
-  if (!isRight) {
-    std::fprintf(stderr, "objects: %s\n", what);
-    std::exit(1);
-  }
-}
 
 class Job {
 public:

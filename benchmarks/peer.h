@@ -15,8 +15,8 @@
 
 namespace surveyjob::benchmark {
 
-/// A group of rows. Make it at namespace scope; `./dev benchmark` runs those of points, or the
-/// groups that it is given by name.
+/// Rows of a group, to which several sources may add. Make it at namespace scope; `./dev benchmark`
+/// runs all groups, or those that it is given by name.
 class Benchmark {
 public:
   Benchmark(std::string name, std::function<void()> run);

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "interface/job.h"
+#include "interface/stored_job.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -57,4 +58,15 @@ TEST_F(Applications, KeepWhatIsSet) {
     EXPECT_STREQ(value.GetWStringVal(), L"text");
     EXPECT_TRUE(each->IsEqual(*found.Ptr(), true));
   }
+}
+
+using StoredApplications = StoredJobTest;
+
+TEST_F(StoredApplications, AreFoundAgain) {
+  commit([&] { DbApplicationC::CreateApplication(&job->database)->SetApplId(L"Stakeout"); });
+  reopen();
+  commit([&] {
+    const auto found = DbApplicationExtentC(&job->database).SelectElement(nullptr);
+    EXPECT_STREQ(found->GetApplId(), L"Stakeout");
+  });
 }
