@@ -180,8 +180,8 @@ protected:
   void setLinks(RecordC& record, const RecordClass& row, bool alsoOptional) {
     auto* const bytes = static_cast<std::byte*>(record.data());
     for (const Link& link : linksFrom(row.id)) {
-      const bool counts = link.selectorValue == 0 ||
-                          bytes[link.selectorOffset] == std::byte{link.selectorValue};
+      const bool counts =
+          link.selectorValue == 0 || bytes[link.selectorOffset] == std::byte{link.selectorValue};
       if (counts && link.to != KV7_RECTYPE{}) {
         const std::uint32_t number =
             alsoOptional || link.need != Need::optional ? numbers[link.to] : 0;
