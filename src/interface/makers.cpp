@@ -158,6 +158,9 @@ void startInterface() {
   setHandleMaker(HandleRole::variant, makeOnly<DbVariantC>);
   setHandleMaker(HandleRole::genericResult, makeOnly<DbGenericResultC>);
   setHandleMaker(HandleRole::genericResultAccessor, makeOnly<DbGenericResultAccessorC>);
+  setHandleMaker(HandleRole::fileInfo, makeOnly<DbFileInfoC>);
+  setHandleMaker(HandleRole::fileEnumerator, makeOnly<DbJobFileEnumeratorC>);
+  setHandleMaker(HandleRole::jobImport, makeOnly<DbJobImportMementoC>);
   setHandleMaker(HandleRole::transformationControlPoint, makeOnly<DbTransformationControlPointC>);
   setHandleMaker(HandleRole::allIterator, makeOnly<DbAllIteratorC>);
   setHandleMaker(HandleRole::mixedLog, makeOnly<DbMixedLogC>);
