@@ -107,3 +107,74 @@ TEST_F(ImportedTest, CodeListsAreCompleted) {
   EXPECT_EQ(count<CodeDescriptorC>(*office), 1501u);
   inTransaction([&] { expectWhole(office->database); });
 }
+
+// Jobs and the systems that the jobs of a directory share are alike here.
+TEST_F(ImportedTest, CoordinateSystemsGoAnywhere) {
+  const char* const shared = field->connection.getGlobalTrafoSetName();
+  const auto openShared = [&](const std::string& place) {
+    auto job = std::make_unique<OpenJob>(place);
+    EXPECT_EQ(KV7_SetWorkDB(place.c_str()), KV7_OK);
+    EXPECT_EQ(KV7_Create(short{0}), KV7_OK);
+    job->database.open(shared, AS_Read_Write);
+    return job;
+  };
+  std::filesystem::create_directories(directory + "elsewhere");
+  const auto here = openShared(directory);
+  const auto there = openShared(directory + "elsewhere/");
+  std::vector<d_RefC<TransformationSetC>> sets;
+  inTransaction([&] { sets = recordCoordinateSystems(here->database); });
+  const auto import = [&](std::size_t i, OpenJob& job, JobImportMementoC& run) {
+    return JobC::importTransformationSet(sets[i], &job.database, run);
+  };
+  EXPECT_EQ(import(0, *there, memento), 8u);
+  EXPECT_EQ(import(1, *there, memento), 1u);
+  EXPECT_EQ(count<EllipsoidC>(*there), 1u);
+  inTransaction([&] {
+    EXPECT_EQ(expectCopies(here->database, memento), 9u);
+    EXPECT_EQ(expectWhole(there->database), 9u);
+  });
+  JobImportMementoC intoJob;
+  EXPECT_EQ(import(0, *office, intoJob), 8u);
+  inTransaction([&] { EXPECT_EQ(expectWhole(office->database), 8u); });
+}
+
+// Another program has left a position whose values can't be read.
+TEST_F(ImportedTest, DamageStopsAtItsRecord) {
+  const short handle = KV7StorageC::of(field->database.getRegistryHandle()).getDbHandle();
+  inTransaction([&] {
+    addPoint(field->database, L"A");
+    addPoint(field->database, L"B");
+  });
+  char cut[] = "\x01\xFF";
+  KV7_PNTCOORD damaged;
+  std::strcpy(damaged.info.PointID, "DAMAGED");
+  damaged.coord.blob = cut;
+  damaged.coord.blobSize = sizeof cut;
+  ASSERT_EQ(KV7_Add(handle, damaged, nullptr, nullptr), KV7_OK);
+  inTransaction([&] { addPoint(field->database, L"C"); });
+
+  EXPECT_EQ(errorOf([&] { importPoints(*field, *office, memento); }), ERR_Cannot_Read_Blob);
+  EXPECT_EQ(count<TechnicalPointC>(*office), 2u);
+  inTransaction([&] { expectWhole(office->database); });
+  const TechPointIdFilterC whole(L"?", true);
+  EXPECT_EQ(
+      JobC::importTechnicalPoints(&field->database, &office->database, memento, &whole, false), 2u);
+}
+
+// A point that the destination has already, under a number of its own.
+TEST_F(ImportedTest, GoesOnWhenTheCauseIsMended) {
+  inTransaction([&] { recordDay(field->database, 50); });
+  inTransaction([&] { addPoint(office->database, L"P20"); });
+  EXPECT_EQ(errorOf([&] { importDay(*field, *office, memento); }), ERR_Duplicate_Key);
+  inTransaction([&] {
+    expectWhole(office->database);
+    const TechPointIdFilterC taken(L"P20", false);
+    const auto own = d_ExtentC<TechnicalPointC>(&office->database).select_element(&taken);
+    own->getAbstractPoint()->setPointId(L"OWN");
+  });
+  importDay(*field, *office, memento);
+  importPoints(*field, *office, memento);
+  inTransaction([&] {
+    EXPECT_EQ(expectCopies(field->database, memento) + 1, expectWhole(office->database));
+  });
+}

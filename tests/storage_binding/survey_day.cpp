@@ -158,21 +158,24 @@ std::uint32_t forEach(d_DatabaseC& database, const Visit& visit) {
   return count;
 }
 
+template <class... Classes, class Visit>
+std::uint32_t forEachOf(d_DatabaseC& database, const Visit& visit) {
+  return (forEach<Classes>(database, visit) + ...);
+}
+
 template <class Visit>
 std::uint32_t forEachObject(d_DatabaseC& database, const Visit& visit) {
-  const auto count = [&]<class... Classes>(std::type_identity<Classes>...) {
-    return (forEach<Classes>(database, visit) + ...);
-  };
-  return count(std::type_identity<ApplicationC>(), std::type_identity<InstrumentInfoC>(),
-               std::type_identity<TechnicalPointC>(), std::type_identity<VectorC>(),
-               std::type_identity<ZNTInstrumentSetupC>(), std::type_identity<ZNTCalibrationC>(),
-               std::type_identity<ZNTCorrectionC>(), std::type_identity<ZNTMeasurementC>(),
-               std::type_identity<PointResultC>(), std::type_identity<FeatureC>(),
-               std::type_identity<FeatureResultC>(), std::type_identity<CodeGroupC>(),
-               std::type_identity<CodeDescriptorC>(),
-               std::type_identity<CodeAttributeDescriptorC>(), std::type_identity<EllipsoidC>(),
-               std::type_identity<ProjectionC>(), std::type_identity<TransformationC>(),
-               std::type_identity<ControlPointPairC>(), std::type_identity<TransformationSetC>());
+  const std::uint32_t systems =
+      forEachOf<EllipsoidC, ProjectionC, TransformationC, ControlPointPairC, TransformationSetC>(
+          database, visit);
+  if (std::string(database.getDBName()) == "GLOBAL_TRAFO_SET") {  // has nothing else
+    return systems;
+  }
+  return systems +
+         forEachOf<ApplicationC, InstrumentInfoC, TechnicalPointC, VectorC, ZNTInstrumentSetupC,
+                   ZNTCalibrationC, ZNTCorrectionC, ZNTMeasurementC, PointResultC, FeatureC,
+                   FeatureResultC, CodeGroupC, CodeDescriptorC, CodeAttributeDescriptorC>(database,
+                                                                                          visit);
 }
 
 }  // namespace
@@ -251,6 +254,42 @@ void recordDay(d_DatabaseC& job, std::uint32_t measurements) {
       data.setVariant("line", VariantC(VariantC::VT_FeatureRef, ref(line)));
     }
   }
+}
+
+std::vector<d_RefC<TransformationSetC>> recordCoordinateSystems(d_DatabaseC& job) {
+  const auto* const ellipsoid =
+      createObject<EllipsoidC>(&job, L"Bessel", 6377397.155, 1 / 299.15281285, 60000.0, 0u);
+  const UtmPrjParamC utm;
+  const auto* const projection = createObject<ProjectionC>(&job, L"UTM", 60000.0, 0u, &utm);
+  const Helmert3dTrfParamC helmert;
+  const auto* const location = createObject<TransformationC>(&job, L"Plan", 60000.0, 0u, &helmert);
+  Hybrid3dTrfParamC parts;
+  parts.setLocationTransformation(ref(location));
+  const auto* const whole = createObject<TransformationC>(&job, L"Whole", 60000.0, 0u, &parts);
+  for (double x = 0; x < 3; ++x) {
+    auto* const pair = createObject<ControlPointPairC>(&job);
+    pair->setTransformation(ref(location));
+    const TransformationControlPointC point(L"C", 1, {1, 1, 1}, {x, 2, 3}, {});
+    pair->setSourcePoint(point);
+    pair->setDestinationPoint(point);
+    pair->setDestinationResidual({x, 0, 0});
+  }
+  std::vector<d_RefC<TransformationSetC>> sets;
+  for (const wchar_t* const name : {L"City", L"Country"}) {
+    auto* const set = createObject<TransformationSetC>(&job);
+    set->setName(name);
+    set->setReferenceEllipsoid(ref(ellipsoid));
+    if (sets.empty()) {
+      set->setProjection(ref(projection));
+      set->setDatumTransformation(ref(whole));
+    }
+    sets.push_back(ref(set));
+  }
+  d_TransactionC::current()->checkpoint();
+  for (d_RefC<TransformationSetC>& set : sets) {
+    set.refreshObjectId();
+  }
+  return sets;
 }
 
 std::uint32_t expectCopies(d_DatabaseC& source, const JobImportMementoC& memento) {
