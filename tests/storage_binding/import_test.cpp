@@ -2,10 +2,12 @@
 #include <surveyjob/errors.h>
 #include <surveyjob/storage.h>
 
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <map>
 #include <random>
+#include <set>
 
 #include "object_layer/catalogue/code_descriptor.h"
 #include "object_layer/catalogue/code_group.h"
@@ -50,6 +52,30 @@ std::uint32_t count(OpenJob& job) {
   std::uint32_t number = 0;
   inTransaction([&] { number = d_ExtentC<T>(&job.database).cardinality(); });
   return number;
+}
+
+/// All files of a job, by their names.
+std::map<std::string, Bytes> filesOf(const std::string& directory, const std::string& job) {
+  std::map<std::string, Bytes> files;
+  for (const auto& each : std::filesystem::directory_iterator(directory)) {
+    if (each.path().stem() == job) {
+      files[each.path().filename()] = getFile(each.path());
+    }
+  }
+  return files;
+}
+
+/// Each measured point must be the one that its measurement was about.
+void expectNoStrangers(d_DatabaseC& office) {
+  d_IteratorC<ZNTMeasurementC> all;
+  d_ExtentC<ZNTMeasurementC>(&office).setup_iterator(nullptr, all);
+  for (d_RefC<ZNTMeasurementC> each; all.next(each);) {
+    const TechnicalPointC& point = *each->getResultTechPoint().ptr();
+    const auto number = static_cast<int>(each->getZNTMeasData().getSlopeDistance()) - 20;
+    EXPECT_EQ(point.getAbstractPoint()->getPointId(), L"P" + std::to_wstring(number));
+    EXPECT_STREQ(point.getCreatorApplication()->getApplId(), L"Survey");
+    EXPECT_STREQ(each->getApplication()->getApplId(), L"Survey");
+  }
 }
 
 struct ImportedTest : DatabaseTest {
@@ -177,4 +203,155 @@ TEST_F(ImportedTest, GoesOnWhenTheCauseIsMended) {
   inTransaction([&] {
     EXPECT_EQ(expectCopies(field->database, memento) + 1, expectWhole(office->database));
   });
+}
+
+namespace {
+
+const ChildProgram importer("importer", [](ChildContext& context) {
+  startStorageBinding();
+  OpenJob field(context.arguments[0], "FIELD", AS_Read_Only);
+  OpenJob office(context.arguments[0], "OFFICE");
+  JobImportMementoC memento;
+  importDay(field, office, memento);
+  return 0;
+});
+
+}  // namespace
+
+TEST_F(ImportedTest, AKillLeavesWholeJobs) {
+  inTransaction([&] { recordDay(field->database, 700); });
+  inTransaction([&] { addPoint(office->database, L"OWN"); });
+  field = nullptr;
+  office = nullptr;
+  const auto source = filesOf(directory, "FIELD"), destination = filesOf(directory, "OFFICE");
+  std::mt19937 random(1);
+  bool isCutShort = false;
+  for (int round = 0; round < 12; ++round) {
+    SCOPED_TRACE(round);
+    const std::string own = directory + std::to_string(round) + '/';
+    std::filesystem::create_directories(own);
+    for (const auto& files : {source, destination}) {
+      for (const auto& [name, bytes] : files) {
+        putFile(own + name, bytes);
+      }
+    }
+    ChildProcess child(importer, {own}, {1 + random() % 160, static_cast<std::uint32_t>(random())});
+    const int status = child.wait();
+    EXPECT_TRUE(status == 0 || status == -SIGKILL) << status;
+    isCutShort = isCutShort || status != 0;
+    EXPECT_EQ(filesOf(own, "FIELD"), source);
+    OpenJob left(own, "OFFICE");
+    inTransaction([&] {
+      EXPECT_GE(expectWhole(left.database), 1u);
+      expectNoStrangers(left.database);
+    });
+  }
+  EXPECT_TRUE(isCutShort);
+}
+
+// Whatever the disk refuses once, the next call brings it.
+TEST_F(ImportedTest, GoesOnWhenTheDiskDoes) {
+  inTransaction([&] { recordDay(field->database, 300); });
+  std::uint32_t failures = 0;
+  for (std::uint64_t call = 1; call < 90; call += 4) {
+    SCOPED_TRACE(call);
+    const std::unique_ptr<OpenJob> copy = newJob(("COPY" + std::to_string(call)).c_str());
+    JobImportMementoC run;
+    const auto importAll = [&] {
+      importDay(*field, *copy, run);
+      importPoints(*field, *copy, run);
+    };
+    {
+      TestDisk disk(false);
+      disk.failAt(call, surveyjob::platform::FileError::diskFull);
+      failures += errorOf(importAll) != 0;
+    }
+    importAll();
+    inTransaction(
+        [&] { EXPECT_EQ(expectCopies(field->database, run), expectWhole(copy->database)); });
+  }
+  EXPECT_GT(failures, 5u);
+}
+
+namespace {
+
+// Stores in a job of its own, object by object, until the parent says that it is enough.
+const ChildProgram neighbour("neighbour", [](ChildContext& context) {
+  startStorageBinding();
+  OpenJob job(context.arguments[0], "OTHER");
+  while (context.counters[1] == 0) {
+    inTransaction([&] { createObject<ApplicationC>(&job.database, L"Other", 0, 15000); });
+    ++context.counters[0];
+  }
+  return 0;
+});
+
+}  // namespace
+
+TEST_F(ImportedTest, OthersWaitForOneGroupAtMost) {
+  inTransaction([&] { recordDay(field->database, 5000); });
+  newJob("OTHER");
+  ChildProcess other(neighbour, {directory});
+  ASSERT_TRUE(other.waitForCounter(0, 1));
+  const std::uint64_t before = other.counter(0);
+  const std::uint32_t objects = importDay(*field, *office, memento);
+  const std::uint64_t stored = other.counter(0) - before;
+  other.counter(1) = 1;
+  EXPECT_EQ(other.wait(), 0);
+  EXPECT_GE(stored, objects / 1000 / 2);  // half of them, since the system has its moods
+}
+
+TEST_F(ImportedTest, AllFilesAreTheJob) {
+  std::uint32_t objects = 0;
+  inTransaction([&] {
+    recordDay(field->database, 10);
+    recordDay(office->database, 2);
+    d_TransactionC::current()->checkpoint();
+    objects = expectWhole(field->database);
+  });
+  field = nullptr;
+  office = nullptr;
+
+  // Two lists in turn, each through a connection of its own.
+  struct ListT {
+    const char* name;
+    std::unique_ptr<ConnectionC> connection = std::make_unique<ConnectionC>();
+    std::unique_ptr<JobFileEnumeratorC> files = std::make_unique<JobFileEnumeratorC>();
+    std::set<std::string> found = {};
+    bool isOver = false;
+  } lists[] = {{"FIELD"}, {"OFFICE"}};
+  for (ListT& list : lists) {
+    list.connection->selectStorageType(nullptr);
+    list.connection->connect(directory.c_str());
+    list.files->useConnection(list.connection.get());
+  }
+  while (!lists[0].isOver || !lists[1].isOver) {
+    for (ListT& list : lists) {
+      FileInfoC file;
+      if (!list.isOver) {
+        list.isOver =
+            list.found.empty() ? !list.files->first(file, list.name, 15) : !list.files->next(file);
+      }
+      if (!list.isOver) {
+        list.found.insert(std::filesystem::path(file.name).filename());
+      }
+    }
+  }
+  lists[0].connection = nullptr;
+  lists[1].files = nullptr;
+
+  const std::string archive = directory + "archive/";
+  std::filesystem::create_directories(archive);
+  for (const ListT& list : lists) {
+    std::set<std::string> all;
+    for (const auto& [name, bytes] : filesOf(directory, list.name)) {
+      all.insert(name);
+    }
+    EXPECT_EQ(list.found, all);
+  }
+  for (const std::string& name : lists[0].found) {
+    std::filesystem::copy_file(directory + name, archive + name);
+  }
+  OpenJob copy(archive, "FIELD");
+  inTransaction([&] { EXPECT_EQ(expectWhole(copy.database), objects); });
 }
