@@ -81,10 +81,25 @@ struct KindRow {
 
 /// In ascending order of the kinds.
 constexpr KindRow filters[] = {
-    {101, make<DbApplTypeFilterC>},          {102, make<DbApplDomainFilterC>},
-    {401, make<DbCtrlPntPairStatusFilterC>}, {402, make<DbCtrlPntPairParentFilterC>},
-    {501, make<DbTrfStatusFilterC>},         {502, make<DbTrfKindFilterC>},
+    {101, make<DbApplTypeFilterC>},
+    {102, make<DbApplDomainFilterC>},
+    {401, make<DbCtrlPntPairStatusFilterC>},
+    {402, make<DbCtrlPntPairParentFilterC>},
+    {501, make<DbTrfStatusFilterC>},
+    {502, make<DbTrfKindFilterC>},
     {601, make<DbPrjStatusFilterC>},
+    {1201, make<DbFeatureStatusFilterC>},
+    {1202, make<DbFeatureGeometryTypeFilterC>},
+    {1203, make<DbFeatureTypeFilterC>},
+    {1204, make<DbFeatureRectangleFilterC>},
+    {1205, make<DbFeatureCodeGroupFilterC>},
+    {1206, make<DbFeatureCodeDescriptorFilterC>},
+    {1207, make<DbFeatureDistanceSortFilterC>},
+    {1208, make<DbFeatureApplicationFilterC>},
+    {1301, make<DbFeatureRelationParentFilterC>},
+    {1401, make<DbFeatureResultRolenameFilterC>},
+    {1402, make<DbFeatureResultStatusFilterC>},
+    {1403, make<DbFeatureResultParentFilterC>},
 };
 
 /// By the kind itself.
