@@ -2,11 +2,11 @@
 //
 //   ./dev example [FOLDER]
 //
-// In the morning the job gets its coordinate system and its codes. In the field an instrument stands
-// on a known point and measures a road; a line follows the measured points. In the evening the job is
-// listed and searched, and goes into the office's job. Without a folder both jobs are kept in a
-// temporary one, which goes with the program. storage.cpp beside it shows the functions below the
-// objects.
+// In the morning the job gets its coordinate system and its codes. In the field an instrument
+// stands on a known point and measures a road; a line follows the measured points. In the evening
+// the job is listed and searched, and goes into the office's job. Without a folder both jobs are
+// kept in a temporary one, which goes with the program. storage.cpp beside it shows the functions
+// below the objects.
 #include <surveyjob/surveyjob.h>
 
 #include <cmath>
@@ -125,9 +125,9 @@ void spendDay(const std::string& folder) {
     // What the instrument reads: two angles and a distance, to a reflector 2 m above the ground.
     const double direction = 0.4 + i * 0.1, zenith = 1.56, distance = 40 + i * 2.5, reflector = 2;
     const double level = distance * std::sin(zenith);
-    const SDI::PositionC position = positionAt(
-        north + level * std::cos(direction), east + level * std::sin(direction),
-        height + instrumentHeight + distance * std::cos(zenith) - reflector, measured);
+    const SDI::PositionC position =
+        positionAt(north + level * std::cos(direction), east + level * std::sin(direction),
+                   height + instrumentHeight + distance * std::cos(zenith) - reflector, measured);
     DbAbstractPointRefC id;
     commit([&] {
       id = addId(database, L"E" + std::to_wstring(101 + i));
@@ -137,9 +137,9 @@ void spendDay(const std::string& folder) {
       reading->SetApplication(survey);
       reading->SetZNTInstrumentSetup(survey->GetInstrumentSetup());
       reading->SetResultTechPoint(point);
-      reading->SetZNTMeasData(SDI::ZNTMeasDataC(new ZNTMeasDataC(
-          L"Prism", KV7_CurrentTimeMJD(), direction, zenith, distance, level, 0, reflector, 0, 0, 0,
-          0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0)));
+      reading->SetZNTMeasData(SDI::ZNTMeasDataC(
+          new ZNTMeasDataC(L"Prism", KV7_CurrentTimeMJD(), direction, zenith, distance, level, 0,
+                           reflector, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0)));
       edge->CreateCodeInstance(false)->SetOwner(id);
     });
     const CoordinatePointC& place = position.GetImpl()->point;

@@ -1,5 +1,5 @@
-// A day in the field, recorded with the functions of the storage library. Importers and tools work so;
-// example.cpp beside it does much the same with objects.
+// A day in the field, recorded with the functions of the storage library. Importers and tools work
+// so; example.cpp beside it does much the same with objects.
 //
 //   ./dev example --storage [FOLDER]
 //
@@ -327,8 +327,8 @@ void printPointsWith(short job, const KV7_CODE_DESCRIPTOR& code) {
     first = ++count == 1 ? last : first;
     status = KV7_Read(job, given, state, KV7_SEQUENCE::Next, 0);
   }
-  std::printf("  %-4s %-21s %3d points, %s to %s\n", code.CDeID, code.CDeDescr, count, first.c_str(),
-              last.c_str());
+  std::printf("  %-4s %-21s %3d points, %s to %s\n", code.CDeID, code.CDeDescr, count,
+              first.c_str(), last.c_str());
 }
 
 void printJob(short job, const KV7_PROJECT& project) {

@@ -1,6 +1,6 @@
-// The whole system at work: programs with two tasks each, on jobs in one folder and on the coordinate
-// systems that they share, while one after the other is killed. Afterwards every job holds what was
-// acknowledged, and nothing by halves.
+// The whole system at work: programs with two tasks each, on jobs in one folder and on the
+// coordinate systems that they share, while one after the other is killed. Afterwards every job
+// holds what was acknowledged, and nothing by halves.
 #include <surveyjob/surveyjob.h>
 
 #include <algorithm>
@@ -127,9 +127,8 @@ const ChildProgram program("field program", [](ChildContext& context) {
       if (KV7_Open(project, job, KV7_OPENMODE::Exclusive) != KV7_OK) {
         return 2;
       }
-      threads.emplace_back([&context, job, task, first] {
-        workWithFunctions(context, job, task, first);
-      });
+      threads.emplace_back(
+          [&context, job, task, first] { workWithFunctions(context, job, task, first); });
     }
   } else {
     StoredJob shared(directory, DbConnectionC().GetGlobalTrafoSetName());
