@@ -14,6 +14,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
+#include <vector>
 
 using namespace ODM;
 
@@ -50,7 +51,7 @@ SDI::PositionC positionAt(double north, double east, double height, std::uint32_
   position.GetImpl()->coordinateClass = coordinateClass;
   return position;
 }
-constexpr std::uint32_t given = 20, measured = 35, average = 30;  // the higher, the less it counts
+constexpr std::uint32_t given = 20, measured = 35;  // the higher, the less it counts
 
 DbTechnicalPointC* addPoint(DbDatabaseC& database, const DbAbstractPointRefC& point,
                             const SDI::PositionC& position) {
@@ -94,21 +95,29 @@ void spendDay(const std::string& folder) {
     set->SetProjection(projection);
     system = set;
 
+    DbCodeGroupC* const group = DbCodeGroupC::CreateCodeGroup(&database);
+    group->SetName(L"Topography");
     DbCodeDescriptorC* const code = DbCodeDescriptorC::CreateCodeDescriptor(&database);
+    code->SetCodeGroup(group);
     code->SetCodeId(L"EDGE");
     code->SetDescription(L"edge of a road");
     edge = code;
   });
 
-  // ---- In the field: the instrument on its station
+  // ---- In the field: the instrument on its station, with what corrects its readings
   const double north = 5'932'400, east = 565'200, height = 12.5, instrumentHeight = 1.6;
   DbApplicationRefC survey;
+  DbZNTCalibrationRefC calibration;
+  DbZNTCorrectionRefC weather;
   commit([&] {
     DbInstrumentInfoC* const instrument = DbInstrumentInfoC::CreateInstrumentInfo(&database);
     DbZNTInstrumentSetupC* const setup = DbZNTInstrumentSetupC::CreateZNTInstrumentSetup(&database);
     setup->SetInstrumentInfo(instrument);
     setup->SetStationTechPoint(
         addPoint(database, addId(database, L"S1"), positionAt(north, east, height, given)));
+    calibration = DbZNTCalibrationC::CreateZNTCalibration(&database);
+    calibration->SetInstrumentInfo(instrument);
+    weather = DbZNTCorrectionC::CreateZNTCorrection(&database);
     const DbApplicationC program(L"Survey", 0, 20'000);  // what the surveyor works with
     survey = DbApplicationC::CreateApplication(&database, &program);
     survey->SetInstrumentInfo(instrument);
@@ -117,70 +126,57 @@ void spendDay(const std::string& folder) {
   });
 
   // ---- Measuring: each point is safe before the next one is aimed at
-  const GMP::RefCountPtrC<GMP::SpatialReferenceC> grid = new GMP::ProjectedCoordinateSystemC;
-  grid->SetCoordinateReferenceSystem({3, 1, 2});
-  const GMP::RefCountPtrC<GMP::Polyline2DC> road = new GMP::Polyline2DC(grid.get());
-  GMP::Point3DC last;
+  std::vector<DbTechnicalPointRefC> road;
   for (int i = 0; i < 12; ++i) {
     // What the instrument reads: two angles and a distance, to a reflector 2 m above the ground.
-    const double direction = 0.4 + i * 0.1, zenith = 1.56, distance = 40 + i * 2.5, reflector = 2;
+    const double direction = 0.4 + i * 0.1, zenith = 1.56, distance = 40 + i * 2.5;
+    const float reflector = 2;
     const double level = distance * std::sin(zenith);
-    const SDI::PositionC position =
-        positionAt(north + level * std::cos(direction), east + level * std::sin(direction),
-                   height + instrumentHeight + distance * std::cos(zenith) - reflector, measured);
-    DbAbstractPointRefC id;
+    const double up = instrumentHeight + distance * std::cos(zenith) - reflector;
     commit([&] {
-      id = addId(database, L"E" + std::to_wstring(101 + i));
-      DbTechnicalPointC* const point = addPoint(database, id, position);
+      DbAbstractPointC* const id = addId(database, L"E" + std::to_wstring(101 + i));
+      DbTechnicalPointC* const point =
+          addPoint(database, id,
+                   positionAt(north + level * std::cos(direction),
+                              east + level * std::sin(direction), height + up, measured));
       point->SetCreatorApplication(survey);
       DbZNTMeasurementC* const reading = DbZNTMeasurementC::CreateZNTMeasurement(&database);
       reading->SetApplication(survey);
       reading->SetZNTInstrumentSetup(survey->GetInstrumentSetup());
+      reading->SetZNTCalibration(calibration);
+      reading->SetZNTCorrection(weather);
       reading->SetResultTechPoint(point);
       reading->SetZNTMeasData(SDI::ZNTMeasDataC(
-          new ZNTMeasDataC(L"Prism", KV7_CurrentTimeMJD(), direction, zenith, distance, level, 0,
+          new ZNTMeasDataC(L"Prism", KV7_CurrentTimeMJD(), direction, zenith, distance, level, up,
                            reflector, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0)));
       edge->CreateCodeInstance(false)->SetOwner(id);
+      road.push_back(point);
     });
-    const CoordinatePointC& place = position.GetImpl()->point;
-    GMP::Point3DC corner(place.y, place.x, place.z);
-    corner.GetVertex().SetID(static_cast<std::int32_t>(id.GetUniqueId()));
-    if (i > 0) {
-      GMP::LineC side;
-      side.Create(last, corner);
-      road->AddSegment(side);
-    }
-    last = corner;
   }
 
   // ---- A line that is locked to its points: when one of them moves, the line goes with it
   DbFeatureRefC lane;
   commit([&] {
+    const GMP::RefCountPtrC<GMP::SpatialReferenceC> grid = new GMP::ProjectedCoordinateSystemC;
+    grid->SetCoordinateReferenceSystem({3, 1, 2});
+    const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(grid.get());
+    GMP::Point3DC from;
+    for (const DbTechnicalPointRefC& point : road) {
+      const CoordinatePointC place = point->GetPosition().GetImpl()->point;
+      GMP::Point3DC to(place.y, place.x, place.z);
+      to.GetVertex().SetID(static_cast<std::int32_t>(point->GetAbstractPoint()->GetUniqueId()));
+      if (&point != &road.front()) {
+        GMP::LineC side;
+        side.Create(from, to);
+        line->AddSegment(side);
+      }
+      from = to;
+    }
     lane = DbFeatureC::CreateFeature(&database);
     lane->SetFeatureId(L"Mill Lane");
-    lane->SetGeometry(road.get());
+    lane->SetGeometry(line.get());
     lane->ModifyStatus(4, 0);
   });
-
-  // ---- A second look at the first point: its average is kept from now on
-  DbTechnicalPointRefC again;
-  const DbTechPointIdFilterC first(L"E101", false);
-  commit([&] {
-    const DbTechnicalPointRefC point = DbTechnicalPointExtentC(&database).SelectElement(&first);
-    const CoordinatePointC place = point->GetPosition().GetImpl()->point;
-    again = addPoint(database, point->GetAbstractPoint(),
-                     positionAt(place.x + 0.012, place.y - 0.008, place.z + 0.004, measured));
-  });
-  CVT::ConverterC converter;
-  DbTechnicalPointC prototype;
-  prototype.SetCoordinateClass(average);
-  DbSimpleAveragePointListC list;
-  DbAverageManagerC averaging;
-  averaging.SetDatabase(&database);
-  averaging.SetConverter(&converter);
-  averaging.SetAveragePointPrototype(&prototype);
-  averaging.SetAveragePointList(&list);
-  const DbTechnicalPointRefC mean = averaging.MaintainAveragePoint(again);
 
   // ---- In the evening: what is there?
   commit([&] {
@@ -192,8 +188,6 @@ void spendDay(const std::string& folder) {
     for (DbTechnicalPointRefC point; each.Next(point);) {
       print(point);
     }
-    std::printf("\nThe average of E101\n");
-    print(mean);
 
     std::printf("\nWithin 20 m around 5932430 565230\n");
     SDI::RectangleC area;
@@ -203,7 +197,7 @@ void spendDay(const std::string& folder) {
     for (DbTechnicalPointRefC point; each.Next(point);) {
       print(point);
     }
-    std::printf("\n%ls has %u corners\n", lane->GetFeatureId(), road->GetSegmentCount() + 1);
+    std::printf("\n%ls has %zu corners\n", lane->GetFeatureId(), road.size());
   });
 
   // ---- And into the office's job, with everything that belongs to it
