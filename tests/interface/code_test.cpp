@@ -14,20 +14,7 @@ DbVariantC distance(double metres) {
   return {DbVariantC::VT_Double, metres, DbVariantC::PQ_Distance};
 }
 
-class CodeAttributes : public HandleRulesTest {
-protected:
-  /// The first object of a class in the job as it is open now.
-  template <class Family>
-  typename Family::Reference first() {
-    typename Family::Reference found;
-    commit([&] {
-      typename Family::Iterator iterator;
-      typename Family::Extent(&job->database).SetupIterator(nullptr, iterator);
-      found = iterator.GetElement();
-    });
-    return found;
-  }
-};
+using CodeAttributes = HandleRulesTest;
 
 }  // namespace
 

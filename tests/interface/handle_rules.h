@@ -66,7 +66,28 @@ protected:
     return {[=](Object& object) { (object.*modify)(bits | 1, 1); },
             [=](const Object& object) { return (object.*get)() == bits; }};
   }
+  /// Data of many values, which are copied as a whole: one that no default has tells them apart.
+  template <class Object, class Data, class Part>
+  static Attribute<Object> data(void (Object::*set)(const Data&), Data (Object::*get)() const,
+                                const std::type_identity_t<Data>& data, Part part) {
+    return {[=](Object& object) { (object.*set)(data); },
+            [=](const Object& object) {
+              return std::invoke(part, (object.*get)().GetImpl()) ==
+                     std::invoke(part, data.GetImpl());
+            }};
+  }
 
+  /// The first object of a class in the job as it is open now.
+  template <class Family>
+  typename Family::Reference first() {
+    typename Family::Reference found;
+    commit([&] {
+      typename Family::Iterator iterator;
+      typename Family::Extent(&job->database).SetupIterator(nullptr, iterator);
+      found = iterator.GetElement();
+    });
+    return found;
+  }
   /// By unique id, whatever the database.
   static bool isSame(const ODM::DbRefAnyC& one, const ODM::DbRefAnyC& two) {
     return one.API::BaseC::GetImpl() && implOf(one).hasNumberOf(implOf(two));
@@ -98,9 +119,11 @@ protected:
     }
     expectAll(made, "the object");
     expectAll(Object(made), "a copy");
-    Object assigned;
-    assigned = made;
-    expectAll(assigned, "an assigned object");
+    if constexpr (!std::is_same_v<Family, ODM::ZNTMeasurementFamily>) {  // these are not assigned
+      Object assigned;
+      assigned = made;
+      expectAll(assigned, "an assigned object");
+    }
     const std::unique_ptr<ODM::DbObjectC> clone(made.Clone());
     expectAll(dynamic_cast<const Object&>(*clone), "a clone");
 
