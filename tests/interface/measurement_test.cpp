@@ -84,7 +84,6 @@ TEST_F(Measurements, KeepTheirAttributes) {
        value(&Correction::SetModificationTime, &Correction::GetModificationTime, 57484.5)});
 
   commit([&] { newPoint(L"P"); });
-  const DbTechnicalPointRefC point = first<TechnicalPointFamily>();
   using Setup = DbZNTInstrumentSetupC;
   expectKept<ZNTInstrumentSetupFamily>(
       &Setup::CreateZNTInstrumentSetup,
@@ -92,9 +91,12 @@ TEST_F(Measurements, KeepTheirAttributes) {
             SDI::ZNTSetupDataC(new ZNTSetupDataC(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13)),
             &ZNTSetupDataC::getInstrHeightSource),
        value(&Setup::SetModificationTime, &Setup::GetModificationTime, 57484.5),
-       reference(&Setup::SetStationTechPoint, &Setup::GetStationTechPoint, point),
-       reference(&Setup::SetSourceStationTechPoint, &Setup::GetSourceStationTechPoint, point),
-       reference(&Setup::SetBackSideTechPoint, &Setup::GetBackSideTechPoint, point),
+       reference(&Setup::SetStationTechPoint, &Setup::GetStationTechPoint,
+                 first<TechnicalPointFamily>()),
+       reference(&Setup::SetSourceStationTechPoint, &Setup::GetSourceStationTechPoint,
+                 first<TechnicalPointFamily>()),
+       reference(&Setup::SetBackSideTechPoint, &Setup::GetBackSideTechPoint,
+                 first<TechnicalPointFamily>()),
        reference(&Setup::SetInstrumentInfo, &Setup::GetInstrumentInfo,
                  first<InstrumentInfoFamily>())});
 
@@ -102,7 +104,8 @@ TEST_F(Measurements, KeepTheirAttributes) {
   using Measurement = DbZNTMeasurementC;
   expectKept<ZNTMeasurementFamily>(
       &Measurement::CreateZNTMeasurement,
-      {reference(&Measurement::SetResultTechPoint, &Measurement::GetResultTechPoint, point),
+      {reference(&Measurement::SetResultTechPoint, &Measurement::GetResultTechPoint,
+                 first<TechnicalPointFamily>()),
        reference(&Measurement::SetZNTInstrumentSetup, &Measurement::GetZNTInstrumentSetup,
                  first<ZNTInstrumentSetupFamily>()),
        reference(&Measurement::SetZNTCalibration, &Measurement::GetZNTCalibration,
@@ -127,7 +130,8 @@ TEST_F(Measurements, KeepTheirAttributes) {
       {text(16, &Result::SetRoleName, &Result::GetRoleName),
        value(&Result::SetTimeStamp, &Result::GetTimeStamp, 57484.5),
        value(&Result::SetSequenceNumber, &Result::GetSequenceNumber, 0x12345678),
-       reference(&Result::SetTechnicalPoint, &Result::GetTechnicalPoint, point),
+       reference(&Result::SetTechnicalPoint, &Result::GetTechnicalPoint,
+                 first<TechnicalPointFamily>()),
        reference(&Result::SetApplication, &Result::GetApplication, first<ApplicationFamily>()),
        flags(&Result::ModifyPointResultFlag, &Result::GetPointResultFlag),
        result(&Result::GetGenericPointResData, &Result::PeekGenericPointResData,
@@ -167,7 +171,7 @@ public:
       (application->*getSet_)()->Select(nullptr, nullptr, iterator);
       std::vector<decltype(key(std::declval<const Object&>()))> keys;
       for (; iterator.Not_done(); iterator.Advance()) {
-        keys.push_back(key(*iterator.GetElement()));
+        keys.push_back(key(*iterator.GetElement().Ptr()));
       }
       EXPECT_GT(keys.size(), 3u);
       EXPECT_TRUE(std::ranges::is_sorted(keys));
@@ -193,7 +197,7 @@ private:
   static std::vector<std::uint32_t> numbersIn(Iterator& iterator, const Test& test) {
     std::vector<std::uint32_t> numbers;
     for (; iterator.Not_done(); iterator.Advance()) {
-      if (const auto element = iterator.GetElement(); test(*element)) {
+      if (const auto element = iterator.GetElement(); test(*element.Ptr())) {
         numbers.push_back(element->GetUniqueId());
       }
     }
@@ -238,25 +242,31 @@ private:
 
 TEST_F(Measurements, AreFoundByFiltersAndApplications) {
   commit([&] {
-    DbApplicationRefC applications[3];
-    DbTechnicalPointRefC points[4];
-    for (int i = 0; i < 2; ++i) {
-      applications[i] = DbApplicationC::CreateApplication(&job->database);
-      applications[i]->SetApplId(i == 0 ? L"A" : L"B");
-    }
-    for (int i = 0; i < 3; ++i) {
-      points[i] = newPoint(std::to_wstring(i).c_str());
-    }
+    DbApplicationC* const applications[] = {DbApplicationC::CreateApplication(&job->database),
+                                            DbApplicationC::CreateApplication(&job->database)};
+    applications[0]->SetApplId(L"A");
+    applications[1]->SetApplId(L"B");
+    DbTechnicalPointC* const points[] = {newPoint(L"1"), newPoint(L"2"), newPoint(L"3")};
+    const DbZNTCorrectionRefC correction(DbZNTCorrectionC::CreateZNTCorrection(&job->database));
+    const DbInstrumentInfoRefC instrument(DbInstrumentInfoC::CreateInstrumentInfo(&job->database));
+    const DbZNTCalibrationRefC calibration(DbZNTCalibrationC::CreateZNTCalibration(&job->database));
+    calibration->SetInstrumentInfo(instrument);
+    const DbZNTInstrumentSetupRefC setup(
+        DbZNTInstrumentSetupC::CreateZNTInstrumentSetup(&job->database));
+    setup->SetStationTechPoint(points[0]);
+    setup->SetInstrumentInfo(instrument);
     const std::uint32_t states[] = {0, 2, 4, 6, 0x4000, 0x7FE6, 0x8019};
-    const char* const roles[] = {"", "Role", "role", "Roles", "R"};
+    const char* const roles[] = {"R", "Role", "role", "Roles", "S"};
     for (int i = 0; i < 60; ++i) {
       auto* const measurement = DbZNTMeasurementC::CreateZNTMeasurement(&job->database);
-      measurement->SetApplication(applications[i % 3]);
-      measurement->SetResultTechPoint(points[i / 3 % 4]);
+      measurement->SetApplication(applications[i % 2]);
+      measurement->SetResultTechPoint(points[i / 2 % 3]);
+      measurement->SetZNTInstrumentSetup(setup);
+      measurement->SetZNTCalibration(calibration);
+      measurement->SetZNTCorrection(correction);
       measurement->SetZNTMeasData(measured(i * 7 % 60, states[i % 7]));
       auto* const result = DbPointResultC::CreatePointResult(&job->database);
-      result->SetApplication(applications[i % 3]);
-      result->SetTechnicalPoint(points[i / 3 % 4]);
+      result->SetApplication(applications[i % 2]);
       result->SetRoleName(roles[i % 5]);
       result->SetSequenceNumber(static_cast<std::uint32_t>(i * 7 % 60));
       result->ModifyPointResultFlag(static_cast<std::uint16_t>(i % 4), 0);
@@ -272,7 +282,7 @@ TEST_F(Measurements, AreFoundByFiltersAndApplications) {
   measurements.expectOrder(
       [](const Measurement& m) { return m.GetZNTMeasData().GetImpl()->getTimeStamp(); });
   DbZNTMeasStatusFilterC state;
-  for (const auto [positive, negative] :
+  for (const auto& [positive, negative] :
        {std::pair(0u, 0u), {2u, 0u}, {6u, 0u}, {0u, 0x4000u}, {2u, 4u}, {0x7FE6u, 0u}}) {
     state.SetPositiveMask(positive);
     state.SetNegativeMask(negative);
@@ -287,6 +297,15 @@ TEST_F(Measurements, AreFoundByFiltersAndApplications) {
     EXPECT_EQ(measurements.errorWith(DbZNTMeasStatusFilterC(unknown)), ERR_Invalid_Enum_Value);
     EXPECT_EQ(measurements.errorWith(DbZNTMeasStatusFilterC(0, unknown)), ERR_Invalid_Enum_Value);
   }
+  DbZNTMeasTechPointFilterC ofPoint{DbTechnicalPointRefC()};
+  measurements.expect(ofPoint, [](const Measurement&) { return true; });
+  const DbTechnicalPointRefC point =
+      DbTechnicalPointExtentC(&job->database).SelectElement(nullptr);
+  ofPoint.SetTechPointRef(point);
+  EXPECT_EQ(ofPoint.GetTechPointRef().Ptr(), point.Ptr());
+  measurements.expect(ofPoint, [&](const Measurement& m) {
+    return m.GetResultTechPoint().Ptr() == point.Ptr();
+  });
 
   const Queries<PointResultFamily> results(job->database, &DbApplicationC::GetPointResultSet);
   using Result = DbPointResultC;
@@ -294,7 +313,7 @@ TEST_F(Measurements, AreFoundByFiltersAndApplications) {
     return std::pair(std::string(r.GetRoleName()), r.GetSequenceNumber());
   });
   DbPointResStatusFilterC flags;
-  for (const auto [positive, negative] : {std::pair(0, 0), {1, 0}, {3, 0}, {1, 2}, {0, 3}}) {
+  for (const auto& [positive, negative] : {std::pair(0, 0), {1, 0}, {3, 0}, {1, 2}, {0, 3}}) {
     flags.SetPositiveMask(static_cast<std::uint16_t>(positive));
     flags.SetNegativeMask(static_cast<std::uint16_t>(negative));
     EXPECT_EQ(flags.GetPositiveMask(), positive);
@@ -316,4 +335,27 @@ TEST_F(Measurements, AreFoundByFiltersAndApplications) {
   EXPECT_EQ(errorOf([&] { role.SetRolename("seventeen letters"); }), ERR_Text_Too_Long);
   EXPECT_STREQ(role.GetRolename(), "");
   EXPECT_EQ(errorOf([] { DbPointResRolenameFilterC("seventeen letters"); }), ERR_Text_Too_Long);
+
+  // What belongs to an application is also found from outside; its set has that filter already.
+  DbZNTMeasParentFilterC taker{DbApplicationRefC()};
+  DbPointResParentFilterC maker{DbApplicationRefC()};
+  EXPECT_EQ(DbZNTMeasurementExtentC(&job->database).Count(&taker), 60u);
+  EXPECT_EQ(DbPointResultExtentC(&job->database).Count(&maker), 60u);
+  for (DbApplicationC* const application : results.applications()) {
+    taker.SetParent(application);
+    maker.SetParent(application);
+    EXPECT_EQ(errorOf([&] { taker.SetParent(point); }), ERR_Wrong_Type);
+    EXPECT_EQ(DbApplicationRefC(taker.GetParent()).Ptr(), application);
+    EXPECT_EQ(maker.GetParent().Ptr(), application);
+    EXPECT_EQ(DbZNTMeasurementExtentC(&job->database).Count(&taker), 30u);
+    EXPECT_EQ(DbPointResultExtentC(&job->database).Count(&maker), 30u);
+    EXPECT_EQ(errorOf([&] { application->GetZNTMeasurementSet()->Count(&taker); }),
+              ERR_Filters_Clash);
+  }
+  const DbApplicationC unstored;
+  DbPointResultIteratorC nothing;
+  unstored.GetPointResultSet()->Select(nullptr, nullptr, nothing);
+  EXPECT_FALSE(nothing.Not_done());
+  EXPECT_TRUE(unstored.GetZNTMeasurementSet()->IsEmpty());
+  EXPECT_EQ(unstored.GetZNTMeasurementSet()->Cardinality(), 0u);
 }
