@@ -51,7 +51,7 @@ SDI::PositionC positionAt(double north, double east, double height, std::uint32_
   position.GetImpl()->coordinateClass = coordinateClass;
   return position;
 }
-constexpr std::uint32_t given = 20, measured = 35;  // the higher, the less it counts
+constexpr std::uint32_t given = 20, measured = 35, average = 30;  // the higher, the less it counts
 
 DbTechnicalPointC* addPoint(DbDatabaseC& database, const DbAbstractPointRefC& point,
                             const SDI::PositionC& position) {
@@ -178,6 +178,26 @@ void spendDay(const std::string& folder) {
     lane->ModifyStatus(4, 0);
   });
 
+  // ---- A second look at the first point: its average is kept from now on
+  DbTechnicalPointRefC again;
+  const DbTechPointIdFilterC first(L"E101", false);
+  commit([&] {
+    const DbTechnicalPointRefC point = DbTechnicalPointExtentC(&database).SelectElement(&first);
+    const CoordinatePointC place = point->GetPosition().GetImpl()->point;
+    again = addPoint(database, point->GetAbstractPoint(),
+                     positionAt(place.x + 0.012, place.y - 0.008, place.z + 0.004, measured));
+  });
+  CVT::ConverterC converter;
+  DbTechnicalPointC prototype;
+  prototype.SetCoordinateClass(average);
+  DbSimpleAveragePointListC list;
+  DbAverageManagerC averaging;
+  averaging.SetDatabase(&database);
+  averaging.SetConverter(&converter);
+  averaging.SetAveragePointPrototype(&prototype);
+  averaging.SetAveragePointList(&list);
+  const DbTechnicalPointRefC mean = averaging.MaintainAveragePoint(again);
+
   // ---- In the evening: what is there?
   commit([&] {
     const DbTechnicalPointExtentC points(&database);
@@ -188,6 +208,9 @@ void spendDay(const std::string& folder) {
     for (DbTechnicalPointRefC point; each.Next(point);) {
       print(point);
     }
+
+    std::printf("\nThe average of E101\n");
+    print(mean);
 
     std::printf("\nWithin 20 m around 5932430 565230\n");
     SDI::RectangleC area;
