@@ -24,6 +24,7 @@ awk -v pages="$work/pages" '
 {
   echo '#include <surveyjob/surveyjob.h>'
   echo '#include <cstdio>'
+  echo '#include <filesystem>'
   echo '#include <thread>'
   echo 'using namespace ODM;'
   echo 'int main() {'
