@@ -81,9 +81,25 @@ struct KindRow {
 
 /// In ascending order of the kinds.
 constexpr KindRow filters[] = {
-    {101, make<DbApplTypeFilterC>},          {102, make<DbApplDomainFilterC>},
-    {401, make<DbCtrlPntPairStatusFilterC>}, {402, make<DbCtrlPntPairParentFilterC>},
-    {501, make<DbTrfStatusFilterC>},         {502, make<DbTrfKindFilterC>},
+    {1, make<DbTechPointIdFilterC>},
+    {2, make<DbTechPointStatusFilterC>},
+    {3, make<DbTechPointCoordinateClassFilterC>},
+    {4, make<DbTechPointMainPointFilterC>},
+    {5, make<DbTechPointIdRangeFilterC>},
+    {6, make<DbTechPointCoordinateSystemFilterC>},
+    {7, make<DbTechPointTimeRangeFilterC>},
+    {8, make<DbTechPointApplicationFilterC>},
+    {9, make<DbTechPointCodeGroupFilterC>},
+    {10, make<DbTechPointCodeDescriptorFilterC>},
+    {11, make<DbTechPointRectangleFilterC>},
+    {12, make<DbTechPointDistanceSortFilterC>},
+    {13, make<DbTechPointInstrumentGroupFilterC>},
+    {101, make<DbApplTypeFilterC>},
+    {102, make<DbApplDomainFilterC>},
+    {401, make<DbCtrlPntPairStatusFilterC>},
+    {402, make<DbCtrlPntPairParentFilterC>},
+    {501, make<DbTrfStatusFilterC>},
+    {502, make<DbTrfKindFilterC>},
     {601, make<DbPrjStatusFilterC>},
 };
 
