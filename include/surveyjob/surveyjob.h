@@ -27,11 +27,13 @@
 #include <surveyjob/instrument_info.h>
 #include <surveyjob/job.h>
 #include <surveyjob/job_attachment.h>
+#include <surveyjob/job_files.h>
 #include <surveyjob/locg_model.h>
 #include <surveyjob/mixed_log.h>
 #include <surveyjob/point_result.h>
 #include <surveyjob/projection.h>
 #include <surveyjob/records.h>
+#include <surveyjob/result_accessors.h>
 #include <surveyjob/road.h>
 #include <surveyjob/storage.h>
 #include <surveyjob/technical_point.h>

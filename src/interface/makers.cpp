@@ -96,11 +96,23 @@ constexpr KindRow filters[] = {
     {13, make<DbTechPointInstrumentGroupFilterC>},
     {101, make<DbApplTypeFilterC>},
     {102, make<DbApplDomainFilterC>},
+    {201, make<DbPointResRolenameFilterC>},
+    {202, make<DbPointResStatusFilterC>},
+    {203, make<DbPointResParentFilterC>},
+    {301, make<DbZNTMeasStatusFilterC>},
+    {302, make<DbZNTMeasTechPointFilterC>},
+    {303, make<DbZNTMeasParentFilterC>},
     {401, make<DbCtrlPntPairStatusFilterC>},
     {402, make<DbCtrlPntPairParentFilterC>},
     {501, make<DbTrfStatusFilterC>},
     {502, make<DbTrfKindFilterC>},
     {601, make<DbPrjStatusFilterC>},
+    {701, make<DbCodeDescrIntendedUseFilterC>},
+    {702, make<DbCodeDescrGroupFilterC>},
+    {801, make<DbCodeAttributeDescriptorParentFilterC>},
+    {901, make<DbCodeInstParentFilterC>},
+    {1001, make<DbCodeAttributeInstanceParentFilterC>},
+    {1102, make<DbFreeCodeApplicationFilterC>},
 };
 
 /// By the kind itself.
@@ -159,6 +171,9 @@ void startInterface() {
   setHandleMaker(HandleRole::variant, makeOnly<DbVariantC>);
   setHandleMaker(HandleRole::genericResult, makeOnly<DbGenericResultC>);
   setHandleMaker(HandleRole::genericResultAccessor, makeOnly<DbGenericResultAccessorC>);
+  setHandleMaker(HandleRole::fileInfo, makeOnly<DbFileInfoC>);
+  setHandleMaker(HandleRole::fileEnumerator, makeOnly<DbJobFileEnumeratorC>);
+  setHandleMaker(HandleRole::jobImport, makeOnly<DbJobImportMementoC>);
   setHandleMaker(HandleRole::transformationControlPoint, makeOnly<DbTransformationControlPointC>);
   setHandleMaker(HandleRole::allIterator, makeOnly<DbAllIteratorC>);
   setHandleMaker(HandleRole::mixedLog, makeOnly<DbMixedLogC>);
