@@ -175,6 +175,9 @@ void startInterface() {
   setHandleMaker(HandleRole::fileEnumerator, makeOnly<DbJobFileEnumeratorC>);
   setHandleMaker(HandleRole::jobImport, makeOnly<DbJobImportMementoC>);
   setHandleMaker(HandleRole::transformationControlPoint, makeOnly<DbTransformationControlPointC>);
+  setHandleMaker(HandleRole::averageManager, makeOnly<DbAverageManagerC>);
+  setHandleMaker(HandleRole::averagePointList, makeOnly<DbSimpleAveragePointListC>);
+  setHandleMaker(HandleRole::averagePoint, makeOnly<DbAveragePointListEntryC>);
   setHandleMaker(HandleRole::allIterator, makeOnly<DbAllIteratorC>);
   setHandleMaker(HandleRole::mixedLog, makeOnly<DbMixedLogC>);
   setHandleMaker(HandleRole::mixedLogIterator, makeOnly<DbMixedLogIteratorC>);
