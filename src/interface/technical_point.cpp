@@ -4,6 +4,7 @@
 #include <surveyjob/code_group.h>
 #include <surveyjob/technical_point.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <limits>
