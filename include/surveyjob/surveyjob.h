@@ -3,6 +3,7 @@
 
 #include <surveyjob/abstract_point.h>
 #include <surveyjob/application.h>
+#include <surveyjob/averaging.h>
 #include <surveyjob/code_attribute_descriptor.h>
 #include <surveyjob/code_attribute_instance.h>
 #include <surveyjob/code_descriptor.h>
@@ -33,6 +34,7 @@
 #include <surveyjob/point_result.h>
 #include <surveyjob/projection.h>
 #include <surveyjob/records.h>
+#include <surveyjob/result_accessors.h>
 #include <surveyjob/road.h>
 #include <surveyjob/storage.h>
 #include <surveyjob/technical_point.h>
