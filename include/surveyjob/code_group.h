@@ -3,16 +3,25 @@
 
 #include <surveyjob/handles.h>
 
+#include <cstdint>
+
 #pragma GCC visibility push(default)
 
 namespace ODM {
 
 class DbCodeGroupC : public ObjectHandleC<CodeGroupFamily>, public CodeGroupTypes {
 public:
+  DbCodeGroupC() = default;
+  explicit DbCodeGroupC(const wchar_t* name);
   using ObjectHandleC::ObjectHandleC;
   ~DbCodeGroupC() override;
   static DbCodeGroupC* CreateCodeGroup(DbDatabaseC* database);
   static DbCodeGroupC* CreateCodeGroup(DbDatabaseC* database, const DbCodeGroupC* prototype);
+
+  const wchar_t* GetName() const;
+  void SetName(const wchar_t* name);  // 32 characters
+  std::uint8_t GetStatus() const;
+  void ModifyStatus(std::uint8_t set, std::uint8_t clear);
 };
 
 class DbCodeGroupRefC : public ReferenceHandleC<CodeGroupFamily> {

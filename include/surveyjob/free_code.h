@@ -3,6 +3,12 @@
 
 #include <surveyjob/handles.h>
 
+namespace ODM {
+
+class FreeCodeApplicationFilterC;
+
+}  // namespace ODM
+
 #pragma GCC visibility push(default)
 
 namespace ODM {
@@ -13,6 +19,14 @@ public:
   ~DbFreeCodeC() override;
   static DbFreeCodeC* CreateFreeCode(DbDatabaseC* database);
   static DbFreeCodeC* CreateFreeCode(DbDatabaseC* database, const DbFreeCodeC* prototype);
+
+  double GetTimeStamp() const;
+  void SetTimeStamp(double time);
+  DbApplicationRefC GetCreatorApplication() const;
+  /// ERR_Foreign_Reference for an application of another database.
+  void SetCreatorApplication(const DbApplicationRefC& application);
+  /// The code, or several, with their values. The set belongs to the free code.
+  const DbCodeInstanceSetC* GetCodeInstanceSet() const;
 };
 
 class DbFreeCodeRefC : public ReferenceHandleC<FreeCodeFamily> {
@@ -50,6 +64,19 @@ class DbFreeCodeFilterListC : public FilterListHandleC<FreeCodeFamily> {
 public:
   using FilterListHandleC::FilterListHandleC;
   ~DbFreeCodeFilterListC() override;
+};
+
+struct FreeCodeApplicationFilterKind {
+  using Base = DbFreeCodeFilterC;
+  using Class = FreeCodeApplicationFilterC;
+};
+
+/// The free codes of one application. Only the library makes such filters, for its walks; programs
+/// meet them in lists and can copy them.
+class DbFreeCodeApplicationFilterC : public KindHandleC<FreeCodeApplicationFilterKind> {
+public:
+  using KindHandleC::KindHandleC;
+  ~DbFreeCodeApplicationFilterC() override;
 };
 
 }  // namespace ODM

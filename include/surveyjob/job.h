@@ -6,11 +6,34 @@
 #include <surveyjob/types.h>
 #include <surveyjob/values.h>
 
+#include <concepts>
 #include <cstdint>
+
+namespace ODM {
+
+class JobImportMementoC;
+
+}  // namespace ODM
 
 #pragma GCC visibility push(default)
 
 namespace ODM {
+
+/// What an import run has copied: it leads from objects of one job to their counterparts in the
+/// other.
+class DbJobImportMementoC : public API::BaseC {
+public:
+  DbJobImportMementoC();
+  explicit DbJobImportMementoC(std::same_as<API::ImplObjectC> auto* memento)
+      : API::BaseC(memento) {}
+  DbJobImportMementoC(const DbJobImportMementoC& other);
+  DbJobImportMementoC& operator=(const DbJobImportMementoC& other);
+  ~DbJobImportMementoC() override;
+
+  /// The destination becomes the counterpart of the source's object, or null when there is none.
+  void MapReference(const DbRefAnyC& source, DbRefAnyC& destination) const;
+  JobImportMementoC* GetImpl() const;
+};
 
 class DbJobC : public ObjectHandleC<JobFamily>, public JobTypes {
 public:
@@ -98,6 +121,66 @@ public:
   bool GetSemanticFailureFlag() const;
   /// The size of the job's database in bytes; 0 for a job of the caller's own.
   std::uint32_t GetSize() const;
+
+  // ---- Copies from one open job into another
+  //
+  //   DbJobImportMementoC memento;
+  //   DbJobC::PrepareImport(memento);
+  //   DbJobC::ImportApplications(&field, &office, memento, nullptr, false);
+  //   DbJobC::ImportTechnicalPoints(&field, &office, memento, nullptr, false);
+  //   DbJobC::FinishImport(memento);
+  //
+  // Any imports in any order make a run. With one memento no object is copied twice, and references
+  // of copies lead to copies; a reference to what has not come is null. Each import gives the
+  // number of new objects.
+  //
+  // Only code groups and codes are matched with what the destination has. Anything else that it has
+  // already under the same name, such as a point id, is refused (ERR_Duplicate_Key), since it may
+  // be another thing. So work that shares points with an earlier import needs that one's memento.
+  //
+  // What stays behind: codes at points and features, free codes, relations of features, reference
+  // stations, attachments, the files of models, and of the points that a set-up names all but its
+  // station.
+  //
+  // The copies are committed in groups of some 1,000, and other tasks and programs work in between.
+  // An import runs transactions of its own: ERR_Transaction_Active when the task has one. After an
+  // error all that was committed stays and is whole. Mend the cause and call again with the same
+  // memento: then comes what is missing, and nothing a second time.
+  //
+  // When the program is killed, the source is as it was. The destination opens and has the groups
+  // committed so far; no reference in it leads astray, but an application may lack a part of its
+  // log. The memento is gone, so the import can't go on: begin again with the destination as it was
+  // before, of which a careful program has a copy.
+
+  /// Both empty the memento.
+  static void PrepareImport(DbJobImportMementoC& memento);
+  static void FinishImport(DbJobImportMementoC& memento);
+  /// Applications with their settings and results and all that they have left behind: instruments,
+  /// set-ups, calibrations, corrections, measurements, results of points and features, and the
+  /// points, vectors and features that these name. Null stands for no filter here and below.
+  /// ERR_Not_Implemented with `importCodes`.
+  static std::uint32_t ImportApplications(DbDatabaseC* source, DbDatabaseC* destination,
+                                          DbJobImportMementoC& memento,
+                                          const DbApplicationFilterC* filter, bool importCodes);
+  /// Without a filter deleted points come, too.
+  static std::uint32_t ImportTechnicalPoints(DbDatabaseC* source, DbDatabaseC* destination,
+                                             DbJobImportMementoC& memento,
+                                             const DbTechnicalPointFilterC* filter,
+                                             bool importCodes);
+  /// All code groups, and codes with their attributes. A group that the destination has by name is
+  /// used there; a code is found, and not copied, when its shortcut is taken or its id is there for
+  /// the same use. The two numbers tell how many codes were copied and how many found, also after
+  /// an error.
+  static std::uint32_t ImportCodeDescriptors(DbDatabaseC* source, DbDatabaseC* destination,
+                                             DbJobImportMementoC& memento,
+                                             std::uint32_t& descriptorsCopied,
+                                             std::uint32_t& descriptorsFound,
+                                             const DbCodeDescriptorFilterC* filter);
+  /// A coordinate system: the set, its ellipsoid, models, projection and transformations, and their
+  /// control points.
+  static std::uint32_t ImportTransformationSet(const DbTransformationSetRefC& set,
+                                               DbDatabaseC* destination,
+                                               DbJobImportMementoC& memento);
 };
 
 class DbJobRefC : public ReferenceHandleC<JobFamily> {

@@ -27,6 +27,7 @@
 #include <surveyjob/instrument_info.h>
 #include <surveyjob/job.h>
 #include <surveyjob/job_attachment.h>
+#include <surveyjob/job_files.h>
 #include <surveyjob/locg_model.h>
 #include <surveyjob/mixed_log.h>
 #include <surveyjob/point_result.h>

@@ -148,6 +148,7 @@ struct GpsReferenceStationTypes {
 
 struct FreeCodeTypes {
   using SortCriterionEnumT = std::uint32_t;
+  enum : SortCriterionEnumT { SC_ID, SC_TIME, SC_APPLICATION_TIME };
 };
 
 struct CodeGroupTypes {
@@ -188,6 +189,7 @@ struct CodeInstanceTypes {
   using CodeOwnerTypeT = std::uint32_t;
   enum : CodeOwnerTypeT { OT_None, OT_Abstract_Point, OT_Free_Code, OT_Feature };
   using SortCriterionEnumT = std::uint32_t;
+  enum : SortCriterionEnumT { SC_ID, SC_DESCRIPTOR, SC_OWNER, SC_EDIT_TIME };
 };
 
 struct CodeAttributeInstanceTypes {

@@ -5,9 +5,21 @@
 
 namespace ODM {
 
+DbCodeGroupC::DbCodeGroupC(const wchar_t* name) : ObjectHandleC(noObject) {
+  hold<CodeGroupC>(*this, name);
+}
 DbCodeGroupC* DbCodeGroupC::CreateCodeGroup(DbDatabaseC* database) { return create(database); }
 DbCodeGroupC* DbCodeGroupC::CreateCodeGroup(DbDatabaseC* database, const DbCodeGroupC* prototype) {
   return create(database, prototype);
+}
+
+const wchar_t* DbCodeGroupC::GetName() const { return GetImpl()->getName(); }
+void DbCodeGroupC::SetName(const wchar_t* name) { GetImpl()->setName(name); }
+std::uint8_t DbCodeGroupC::GetStatus() const {
+  return static_cast<std::uint8_t>(GetImpl()->getStatus());
+}
+void DbCodeGroupC::ModifyStatus(std::uint8_t set, std::uint8_t clear) {
+  GetImpl()->modifyStatus(set, clear);
 }
 
 SURVEYJOB_FAMILY(CodeGroup)

@@ -1,7 +1,12 @@
+#include <surveyjob/application.h>
+#include <surveyjob/code_descriptor.h>
 #include <surveyjob/job.h>
+#include <surveyjob/technical_point.h>
+#include <surveyjob/transformation_set.h>
 
 #include "interface/templates.h"
 #include "object_layer/catalogue/job.h"
+#include "object_layer/import/memento.h"
 
 namespace ODM {
 
@@ -126,6 +131,54 @@ void DbJobC::SetInitialRectangleLocal2(const SDI::RectangleC& rectangle) {
 bool DbJobC::GetVersionFailureFlag() const { return GetImpl()->getVersionFailureFlag(); }
 bool DbJobC::GetSemanticFailureFlag() const { return GetImpl()->getSemanticFailureFlag(); }
 std::uint32_t DbJobC::GetSize() const { return GetImpl()->getSize(); }
+
+// ---- Imports
+
+void DbJobC::PrepareImport(DbJobImportMementoC& memento) { JobC::prepareImport(valueOf(memento)); }
+void DbJobC::FinishImport(DbJobImportMementoC& memento) { JobC::finishImport(valueOf(memento)); }
+std::uint32_t DbJobC::ImportApplications(DbDatabaseC* source, DbDatabaseC* destination,
+                                         DbJobImportMementoC& memento,
+                                         const DbApplicationFilterC* filter, bool importCodes) {
+  return JobC::importApplications(valueOrNull(source), valueOrNull(destination), valueOf(memento),
+                                  valueOrNull(filter), importCodes);
+}
+std::uint32_t DbJobC::ImportTechnicalPoints(DbDatabaseC* source, DbDatabaseC* destination,
+                                            DbJobImportMementoC& memento,
+                                            const DbTechnicalPointFilterC* filter,
+                                            bool importCodes) {
+  return JobC::importTechnicalPoints(valueOrNull(source), valueOrNull(destination),
+                                     valueOf(memento), valueOrNull(filter), importCodes);
+}
+std::uint32_t DbJobC::ImportCodeDescriptors(DbDatabaseC* source, DbDatabaseC* destination,
+                                            DbJobImportMementoC& memento,
+                                            std::uint32_t& descriptorsCopied,
+                                            std::uint32_t& descriptorsFound,
+                                            const DbCodeDescriptorFilterC* filter) {
+  descriptorsCopied = 0;
+  descriptorsFound = 0;
+  return JobC::importCodeDescriptors(valueOrNull(source), valueOrNull(destination),
+                                     valueOf(memento), descriptorsCopied, descriptorsFound,
+                                     valueOrNull(filter));
+}
+std::uint32_t DbJobC::ImportTransformationSet(const DbTransformationSetRefC& set,
+                                              DbDatabaseC* destination,
+                                              DbJobImportMementoC& memento) {
+  return JobC::importTransformationSet(valueOf(set), valueOrNull(destination), valueOf(memento));
+}
+
+DbJobImportMementoC::DbJobImportMementoC() { hold<JobImportMementoC>(*this); }
+DbJobImportMementoC::DbJobImportMementoC(const DbJobImportMementoC& other) : API::BaseC() {
+  hold<JobImportMementoC>(*this, valueOf(other));
+}
+DbJobImportMementoC& DbJobImportMementoC::operator=(const DbJobImportMementoC& other) {
+  *GetImpl() = valueOf(other);
+  return *this;
+}
+DbJobImportMementoC::~DbJobImportMementoC() = default;
+void DbJobImportMementoC::MapReference(const DbRefAnyC& source, DbRefAnyC& destination) const {
+  GetImpl()->mapReference(valueOf(source), valueOf(destination));
+}
+JobImportMementoC* DbJobImportMementoC::GetImpl() const { return implOf<JobImportMementoC>(*this); }
 
 SURVEYJOB_OBJECT(Job)
 

@@ -88,6 +88,12 @@ constexpr KindRow filters[] = {
     {501, make<DbTrfStatusFilterC>},
     {502, make<DbTrfKindFilterC>},
     {601, make<DbPrjStatusFilterC>},
+    {701, make<DbCodeDescrIntendedUseFilterC>},
+    {702, make<DbCodeDescrGroupFilterC>},
+    {801, make<DbCodeAttributeDescriptorParentFilterC>},
+    {901, make<DbCodeInstParentFilterC>},
+    {1001, make<DbCodeAttributeInstanceParentFilterC>},
+    {1102, make<DbFreeCodeApplicationFilterC>},
     {1201, make<DbFeatureStatusFilterC>},
     {1202, make<DbFeatureGeometryTypeFilterC>},
     {1203, make<DbFeatureTypeFilterC>},
@@ -158,6 +164,9 @@ void startInterface() {
   setHandleMaker(HandleRole::variant, makeOnly<DbVariantC>);
   setHandleMaker(HandleRole::genericResult, makeOnly<DbGenericResultC>);
   setHandleMaker(HandleRole::genericResultAccessor, makeOnly<DbGenericResultAccessorC>);
+  setHandleMaker(HandleRole::fileInfo, makeOnly<DbFileInfoC>);
+  setHandleMaker(HandleRole::fileEnumerator, makeOnly<DbJobFileEnumeratorC>);
+  setHandleMaker(HandleRole::jobImport, makeOnly<DbJobImportMementoC>);
   setHandleMaker(HandleRole::transformationControlPoint, makeOnly<DbTransformationControlPointC>);
   setHandleMaker(HandleRole::allIterator, makeOnly<DbAllIteratorC>);
   setHandleMaker(HandleRole::mixedLog, makeOnly<DbMixedLogC>);

@@ -1,4 +1,4 @@
-// The bodies of the templates that the families of handles are made of. They stand on five small
+// The bodies of the templates that the families of handles are made of. They stand on six small
 // functions, and so does everything else in this folder:
 //
 //   implOf, valueOf  the object behind a handle, or ERR_Null_Pointer
@@ -7,6 +7,7 @@
 //   ownHandle        the handle that an object has made for itself, for functions that return a
 //                    pointer
 //   heldHandle       the same for a new copy, which goes with that handle: Clone
+//   createdHandle    one of the two for a new persistent object, by whether it has a database
 //
 // A family's source includes this file, has the family's operations, and ends with
 // SURVEYJOB_FAMILY and its kin, which make the code of its templates. Everywhere else that code is
@@ -101,6 +102,12 @@ Handle* heldHandle(API::ImplObjectC* copy) {
     handle->SetImplObject(object.release());
   }
   return handle;
+}
+
+/// A new object that the transaction owns, or a transient one.
+template <class Handle>
+Handle* createdHandle(d_ObjectC* object) {
+  return object->getObjectId().isNull() ? heldHandle<Handle>(object) : ownHandle<Handle>(object);
 }
 
 // ---- Objects

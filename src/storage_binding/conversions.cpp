@@ -92,9 +92,11 @@ void putResult(std::uint16_t& size, void*& part, const GenericResultC* result) {
 }
 
 void putValue(std::uint16_t& size, void*& part, const VariantC& value) {
-  OutStreamC stream;
-  value.serialize(stream);
-  putPart(size, part, stream);
+  if (value.getValueType() != VariantC::VT_Undefined) {
+    OutStreamC stream;
+    value.serialize(stream);
+    putPart(size, part, stream);
+  }
 }
 
 std::unique_ptr<GenericResultC> getResult(const d_ObjectC::ObjectIdC& id, std::uint16_t size,

@@ -108,7 +108,7 @@ RectangleC getRectangle(const KV7_RECTANGLE& record);
 
 /// 20020 for more than 65,535 bytes.
 void putPart(std::uint16_t& size, void*& part, const OutStreamC& stream);
-/// Null leaves the part empty.
+/// Null, and an undefined value, leave the part empty.
 void putResult(std::uint16_t& size, void*& part, const GenericResultC* result);
 void putValue(std::uint16_t& size, void*& part, const VariantC& value);
 /// Null for an empty part.

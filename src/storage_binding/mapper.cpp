@@ -162,8 +162,8 @@ void KV7ClassMapperC::printDBG(std::ostream& stream) {
   if (!dump.header) {
     return;
   }
-  const std::string line = std::string(dump.dashes, '-') + '\n';
-  stream << dump.header << line;
+  const auto line = [](std::size_t dashes) { return std::string(dashes, '-') + '\n'; };
+  stream << dump.header << line(dump.dashes);
   const short handle = storage_.getDbHandle();
   KV7RecordIteratorC records(stored_, std::make_shared<const SelectionC>(stored_),
                              stored_.orders[0]);
@@ -171,7 +171,7 @@ void KV7ClassMapperC::printDBG(std::ostream& stream) {
        status = records.read(handle, KV7_SEQUENCE::Next)) {
     stream << stored_.describe(records.record()->data());
   }
-  stream << line;
+  stream << line(dump.lastDashes != 0 ? dump.lastDashes : dump.dashes);
 }
 
 }  // namespace ODM

@@ -110,7 +110,7 @@ struct PathStations {
       orderBy<&Structure::Feature, &Structure::PathIndex>(KV7_KEYTYPE::RoadPathStationPath)};
   static constexpr DumpT dump = {">>>>>> STORED ROAD_PATH_STATIONs >>>>>\n\n",
                                  " RStatNr | Feature |  PathIndex   | StartStation | EndStation \n",
-                                 62};
+                                 62, 74};
 
   static void write(const Object& path, Structure& record) {
     record.Feature = numberOf(path.getFeature());

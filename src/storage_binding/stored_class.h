@@ -119,7 +119,8 @@ constexpr KeyOrderT orderBy(KV7_KEYTYPE key, bool isWholeKey = true) {
 struct DumpT {
   const char* heading = nullptr;  // null: nothing is written
   const char* header = nullptr;
-  std::uint8_t dashes = 0;  // in the lines above and below the records
+  std::uint8_t dashes = 0;      // in the line below the header
+  std::uint8_t lastDashes = 0;  // below the records; 0: as many
 };
 
 /// A reference to an object that is written later, and so deleted earlier.

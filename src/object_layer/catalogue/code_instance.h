@@ -75,10 +75,8 @@ private:
 /// The codes at an object.
 class CodeInstanceSetC : public ChildSetC<CodeInstanceC> {
 public:
-  static constexpr std::uint32_t byOwner = 2;  // the set's own order
-
   CodeInstanceSetC(const d_ObjectC* owner, CodeInstanceTypes::CodeOwnerTypeT ownerType)
-      : ChildSetC(owner, byOwner), ownerType_(ownerType) {}
+      : ChildSetC(owner, CodeInstanceTypes::SC_OWNER), ownerType_(ownerType) {}
 
 protected:
   std::unique_ptr<FilterC<CodeInstanceC>> parentFilter() const override;

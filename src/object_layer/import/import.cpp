@@ -149,8 +149,11 @@ d_Ref_AnyC currentItem(const AllIteratorC& log) {
 class CodeListC {
 public:
   explicit CodeListC(d_DatabaseC& database) : groups_(&database), codes_(&database) {
+    d_TransactionC transaction;
+    transaction.begin();
     groups_.setup_iterator(nullptr, group_);
     codes_.setup_iterator(nullptr, code_);
+    transaction.commit();
   }
 
   /// These give null when there is none.
@@ -207,30 +210,27 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
     raise(ERR_Not_Implemented);
   }
   constexpr std::uint32_t freeCodes = 1u << (AllIteratorTypes::IT_Free_Code - 1);
-  ImportC import(memento, *destination);
+  ImportC run(memento, *destination);
   for (SelectionC<ApplicationC> each(*source, filter); each.not_done(); each.advance()) {
     const d_RefC<ApplicationC> application = each.current();
     if (memento.isThrough(application)) {
       continue;
     }
     bool isThere = false;
-    import.transact([&] {
-      isThere = application.IsInDB() && !import.copying.bring(application).is_null();
-  });
-  if (!isThere) {
-    continue;
+    run.transact(
+        [&] { isThere = application.IsInDB() && !run.copying.bring(application).is_null(); });
+    if (!isThere) {
+      continue;
+    }
+    AllIteratorC log;
+    run.transact([&] {
+      run.copying.completeApplication(application);
+      application->selectAllRelatedItems(log, freeCodes, nullptr);
+    });
+    run.forEach(log, [&](const AllIteratorC& at) { run.copying.bring(currentItem(at)); });
+    memento.setThrough(application);
   }
-  AllIteratorC log;
-    import.transact([&] {
-      import.copying.completeApplication(application);
-    application->selectAllRelatedItems(log, freeCodes, nullptr);
-});
-    import.forEach(log, [&](const AllIteratorC& at) { import.copying.bring(currentItem(at));
-    }  // namespace ODM
-);
-memento.setThrough(application);
-}
-return import.counts.objects;
+  return run.counts.objects;
 }
 
 std::uint32_t JobC::importTechnicalPoints(d_DatabaseC* source, d_DatabaseC* destination,
@@ -241,11 +241,10 @@ std::uint32_t JobC::importTechnicalPoints(d_DatabaseC* source, d_DatabaseC* dest
   if (importCodes) {
     raise(ERR_Not_Implemented);
   }
-  ImportC import(memento, *destination);
-  import.forEach(SelectionC<TechnicalPointC>(*source, filter),
-                 [&](const auto& at) { import.copying.bringIfThere(at.current());
-});
-return import.counts.objects;
+  ImportC run(memento, *destination);
+  run.forEach(SelectionC<TechnicalPointC>(*source, filter),
+              [&](const auto& at) { run.copying.bringIfThere(at.current()); });
+  return run.counts.objects;
 }
 
 std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* destination,
@@ -253,7 +252,7 @@ std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* dest
                                           std::uint32_t& numExisting,
                                           const FilterC<CodeDescriptorC>* filter) {
   checkDatabases(source, destination);
-  ImportC import(memento, *destination);
+  ImportC run(memento, *destination);
   CodeListC present(*destination);
   const auto isNew = [&](const d_Ref_AnyC& object) {
     d_Ref_AnyC known;
@@ -264,7 +263,7 @@ std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* dest
     const d_RefC<CodeGroupC> group = at.current();
     if (isNew(group)) {
       const d_Ref_AnyC found = present.findGroup(*group.ptr());
-      found.is_null() ? void(import.copying.bring(group)) : memento.note(group, found);
+      found.is_null() ? void(run.copying.bring(group)) : memento.note(group, found);
     }
   };
   const auto addCode = [&](const auto& at) {
@@ -273,28 +272,28 @@ std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* dest
       return;
     }
     if (present.hasShortCut(*code.ptr())) {  // of another code, as it may be
-      ++import.counts.presentCodes;
+      ++run.counts.presentCodes;
     } else if (const d_Ref_AnyC found = present.findCode(*code.ptr()); !found.is_null()) {
       memento.note(code, found);
-      ++import.counts.presentCodes;
+      ++run.counts.presentCodes;
     } else {
-      import.copying.bring(code);
-      ++import.counts.newCodes;
+      run.copying.bring(code);
+      ++run.counts.newCodes;
     }
   };
   const auto report = [&] {
-    numImported += import.counts.newCodes;
-    numExisting += import.counts.presentCodes;
+    numImported += run.counts.newCodes;
+    numExisting += run.counts.presentCodes;
   };
   try {
-    import.forEach(SelectionC<CodeGroupC>(*source, nullptr), addGroup);
-    import.forEach(SelectionC<CodeDescriptorC>(*source, filter), addCode);
+    run.forEach(SelectionC<CodeGroupC>(*source, nullptr), addGroup);
+    run.forEach(SelectionC<CodeDescriptorC>(*source, filter), addCode);
   } catch (...) {
     report();
     throw;
   }
   report();
-  return import.counts.objects;
+  return run.counts.objects;
 }
 
 std::uint32_t JobC::importTransformationSet(const d_RefC<TransformationSetC>& source,
@@ -302,14 +301,13 @@ std::uint32_t JobC::importTransformationSet(const d_RefC<TransformationSetC>& so
   if (!destination) {
     raise(ERR_Invalid_Connection);
   }
-  ImportC import(memento, *destination);
+  ImportC run(memento, *destination);
   d_Ref_AnyC known;
   memento.mapReference(source, known);
   if (known.is_null() && !source.is_null()) {
-    import.transact([&] { import.copying.bring(source);
-  });
-}
-return import.counts.objects;
+    run.transact([&] { run.copying.bring(source); });
+  }
+  return run.counts.objects;
 }
 
 }  // namespace ODM

@@ -167,7 +167,7 @@ Status Job::openRecordFile(int number) {
     }
   }
   char openMode = static_cast<char>(mode);
-  if (number == featureFile || number == sharedCoordinateSystemFile) {
+  if (number == sharedCoordinateSystemFile) {
     openMode = 'S';
   } else if (number == codeListFile) {
     openMode = 'E';
