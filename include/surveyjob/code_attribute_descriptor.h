@@ -68,7 +68,7 @@ public:
   /// not consistent is refused by the commit: ERR_Inconsistent_Object.
   ConsistencyCheckResulT CheckConsistency() const;
   /// A copy of all values, in the form in which they are stored; null without any. It goes with its
-  /// handle, which the caller deletes.
+  /// handle, which the caller deletes unless an object takes the copy (SetGenericResult).
   DbGenericResultC* PeekValueContainer() const;
   /// A new value for this attribute, the default if that is used. In the descriptor's database; a
   /// transient one if wanted, or when the descriptor is transient itself. That one goes with its

@@ -14,6 +14,11 @@ public:
   static DbInstrumentInfoC* CreateInstrumentInfo(DbDatabaseC* database);
   static DbInstrumentInfoC* CreateInstrumentInfo(DbDatabaseC* database,
                                                  const DbInstrumentInfoC* prototype);
+
+  SDI::InstrumentInfoDataC GetInstrumentInfoData() const;
+  void SetInstrumentInfoData(const SDI::InstrumentInfoDataC& data);
+  SDI::PositionC::InstrumentGroupKindT GetInstrumentGroup() const;
+  void SetInstrumentGroup(SDI::PositionC::InstrumentGroupKindT group);
 };
 
 class DbInstrumentInfoRefC : public ReferenceHandleC<InstrumentInfoFamily> {

@@ -33,6 +33,7 @@
 #include <surveyjob/point_result.h>
 #include <surveyjob/projection.h>
 #include <surveyjob/records.h>
+#include <surveyjob/result_accessors.h>
 #include <surveyjob/road.h>
 #include <surveyjob/storage.h>
 #include <surveyjob/technical_point.h>

@@ -14,6 +14,12 @@ public:
   static DbZNTCalibrationC* CreateZNTCalibration(DbDatabaseC* database);
   static DbZNTCalibrationC* CreateZNTCalibration(DbDatabaseC* database,
                                                  const DbZNTCalibrationC* prototype);
+
+  SDI::ZNTCalibrationDataC GetZNTCalibrationData() const;
+  void SetZNTCalibrationData(const SDI::ZNTCalibrationDataC& data);
+  /// ERR_Foreign_Reference for an instrument of another database.
+  DbInstrumentInfoRefC GetInstrumentInfo() const;
+  void SetInstrumentInfo(const DbInstrumentInfoRefC& info);
 };
 
 class DbZNTCalibrationRefC : public ReferenceHandleC<ZNTCalibrationFamily> {

@@ -14,6 +14,11 @@ public:
   static DbZNTCorrectionC* CreateZNTCorrection(DbDatabaseC* database);
   static DbZNTCorrectionC* CreateZNTCorrection(DbDatabaseC* database,
                                                const DbZNTCorrectionC* prototype);
+
+  SDI::ZNTCorrectionDataC GetZNTCorrectionData() const;
+  void SetZNTCorrectionData(const SDI::ZNTCorrectionDataC& data);
+  double GetModificationTime() const;
+  void SetModificationTime(double time);
 };
 
 class DbZNTCorrectionRefC : public ReferenceHandleC<ZNTCorrectionFamily> {

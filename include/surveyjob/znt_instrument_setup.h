@@ -15,6 +15,20 @@ public:
   static DbZNTInstrumentSetupC* CreateZNTInstrumentSetup(DbDatabaseC* database);
   static DbZNTInstrumentSetupC* CreateZNTInstrumentSetup(DbDatabaseC* database,
                                                          const DbZNTInstrumentSetupC* prototype);
+
+  SDI::ZNTSetupDataC GetZNTSetupData() const;
+  void SetZNTSetupData(const SDI::ZNTSetupDataC& data);
+  double GetModificationTime() const;
+  void SetModificationTime(double time);
+  /// ERR_Foreign_Reference for a point, or an instrument, of another database.
+  DbTechnicalPointRefC GetStationTechPoint() const;
+  void SetStationTechPoint(const DbTechnicalPointRefC& point);
+  DbTechnicalPointRefC GetSourceStationTechPoint() const;
+  void SetSourceStationTechPoint(const DbTechnicalPointRefC& point);
+  DbTechnicalPointRefC GetBackSideTechPoint() const;
+  void SetBackSideTechPoint(const DbTechnicalPointRefC& point);
+  DbInstrumentInfoRefC GetInstrumentInfo() const;
+  void SetInstrumentInfo(const DbInstrumentInfoRefC& info);
 };
 
 class DbZNTInstrumentSetupRefC : public ReferenceHandleC<ZNTInstrumentSetupFamily> {

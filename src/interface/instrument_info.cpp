@@ -13,6 +13,19 @@ DbInstrumentInfoC* DbInstrumentInfoC::CreateInstrumentInfo(DbDatabaseC* database
   return create(database, prototype);
 }
 
+SDI::InstrumentInfoDataC DbInstrumentInfoC::GetInstrumentInfoData() const {
+  return copyIn<SDI::InstrumentInfoDataC>(GetImpl()->getInstrumentInfoData());
+}
+void DbInstrumentInfoC::SetInstrumentInfoData(const SDI::InstrumentInfoDataC& data) {
+  GetImpl()->setInstrumentInfoData(valueOf(data));
+}
+SDI::PositionC::InstrumentGroupKindT DbInstrumentInfoC::GetInstrumentGroup() const {
+  return GetImpl()->getInstrumentGroup();
+}
+void DbInstrumentInfoC::SetInstrumentGroup(SDI::PositionC::InstrumentGroupKindT group) {
+  GetImpl()->setInstrumentGroup(group);
+}
+
 SURVEYJOB_FAMILY(InstrumentInfo)
 
 }  // namespace ODM

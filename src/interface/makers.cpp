@@ -83,6 +83,12 @@ struct KindRow {
 constexpr KindRow filters[] = {
     {101, make<DbApplTypeFilterC>},
     {102, make<DbApplDomainFilterC>},
+    {201, make<DbPointResRolenameFilterC>},
+    {202, make<DbPointResStatusFilterC>},
+    {203, make<DbPointResParentFilterC>},
+    {301, make<DbZNTMeasStatusFilterC>},
+    {302, make<DbZNTMeasTechPointFilterC>},
+    {303, make<DbZNTMeasParentFilterC>},
     {401, make<DbCtrlPntPairStatusFilterC>},
     {402, make<DbCtrlPntPairParentFilterC>},
     {501, make<DbTrfStatusFilterC>},

@@ -1,3 +1,4 @@
+#include <surveyjob/instrument_info.h>
 #include <surveyjob/znt_calibration.h>
 
 #include "interface/templates.h"
@@ -11,6 +12,19 @@ DbZNTCalibrationC* DbZNTCalibrationC::CreateZNTCalibration(DbDatabaseC* database
 DbZNTCalibrationC* DbZNTCalibrationC::CreateZNTCalibration(DbDatabaseC* database,
                                                            const DbZNTCalibrationC* prototype) {
   return create(database, prototype);
+}
+
+SDI::ZNTCalibrationDataC DbZNTCalibrationC::GetZNTCalibrationData() const {
+  return copyIn<SDI::ZNTCalibrationDataC>(GetImpl()->getZNTCalibrationData());
+}
+void DbZNTCalibrationC::SetZNTCalibrationData(const SDI::ZNTCalibrationDataC& data) {
+  GetImpl()->setZNTCalibrationData(valueOf(data));
+}
+DbInstrumentInfoRefC DbZNTCalibrationC::GetInstrumentInfo() const {
+  return copyIn<DbInstrumentInfoRefC>(GetImpl()->getInstrumentInfo());
+}
+void DbZNTCalibrationC::SetInstrumentInfo(const DbInstrumentInfoRefC& info) {
+  GetImpl()->setInstrumentInfo(valueOf(info));
 }
 
 SURVEYJOB_FAMILY(ZNTCalibration)

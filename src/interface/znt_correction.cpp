@@ -13,6 +13,15 @@ DbZNTCorrectionC* DbZNTCorrectionC::CreateZNTCorrection(DbDatabaseC* database,
   return create(database, prototype);
 }
 
+SDI::ZNTCorrectionDataC DbZNTCorrectionC::GetZNTCorrectionData() const {
+  return copyIn<SDI::ZNTCorrectionDataC>(GetImpl()->getZNTCorrectionData());
+}
+void DbZNTCorrectionC::SetZNTCorrectionData(const SDI::ZNTCorrectionDataC& data) {
+  GetImpl()->setZNTCorrectionData(valueOf(data));
+}
+double DbZNTCorrectionC::GetModificationTime() const { return GetImpl()->getModificationTime(); }
+void DbZNTCorrectionC::SetModificationTime(double time) { GetImpl()->setModificationTime(time); }
+
 SURVEYJOB_FAMILY(ZNTCorrection)
 
 }  // namespace ODM

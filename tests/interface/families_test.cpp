@@ -51,7 +51,8 @@ void expectObjects() {
 
   typename Family::Object empty(static_cast<API::ImplObjectC*>(nullptr));
   EXPECT_EQ(errorOf([&] { empty.Clone(); }), ERR_Null_Pointer);
-  EXPECT_EQ(errorOf([&] { object = empty; }), ERR_Null_Pointer);
+  const bool copiesValues = !std::is_same_v<Family, ZNTMeasurementFamily>;
+  EXPECT_EQ(errorOf([&] { object = empty; }), copiesValues ? ERR_Null_Pointer : 0u);
   EXPECT_EQ(errorOf([&] { reference = &empty; }), ERR_Null_Pointer);
 }
 

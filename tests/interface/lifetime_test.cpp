@@ -89,6 +89,66 @@ TEST_F(Lifetimes, OfResultsThatAreGivenAway) {
       });
 }
 
+TEST_F(Lifetimes, OfWhatCodesMake) {
+  const DbVariantC depth(DbVariantC::VT_Double, 1.5, DbVariantC::PQ_Distance);
+  destroyInEveryOrder(
+      [&] {
+        auto attribute = std::make_unique<DbCodeAttributeDescriptorC>(L"depth");
+        attribute->SetDefault(depth);
+        attribute->ModifyCodeAttrDescrStatus(64, 0);
+        attribute->Append2ChoiceList(attribute->GetDefault());
+        std::unique_ptr<DbGenericResultC> values(attribute->PeekValueContainer());
+        auto application = std::make_unique<DbApplicationC>();
+        application->SetGenericResult(attribute->PeekValueContainer());
+        std::unique_ptr<DbCodeAttributeInstanceC> value(attribute->CreateAttributeInstance(false));
+        auto code = std::make_unique<DbCodeDescriptorC>(L"manhole");
+        std::unique_ptr<DbCodeInstanceC> instance(code->CreateCodeInstance(true));
+        value->SetCodeInstance(instance.get());
+        auto set = std::make_unique<DbCodeAttributeInstanceSetC>(
+            objectOf(*instance->GetCodeAttributeInstanceSet()));
+        Handles handles;
+        handles.push_back(std::move(attribute));
+        handles.push_back(std::move(values));
+        handles.push_back(std::move(application));
+        handles.push_back(std::move(value));
+        handles.push_back(std::move(code));
+        handles.push_back(std::move(instance));
+        handles.push_back(std::move(set));
+        return handles;
+      },
+      [&](const API::BaseC& handle) {
+        callAs<DbCodeAttributeDescriptorC>(handle, {}, [&](auto& attribute) {
+          DbVariantC choice;
+          DbCodeAttributeDescriptorC copy(attribute);
+          EXPECT_TRUE(copy.GetFirstChoiceListItem(choice));
+          EXPECT_TRUE(choice == attribute.GetDefault());
+        });
+        const auto expectValues = [&](const DbGenericResultC& values) {
+          DbVariantC value;
+          EXPECT_TRUE(values.GetVariant("_d", value));
+          EXPECT_TRUE(value == depth);
+        };
+        callAs<DbGenericResultC>(handle, {}, expectValues);
+        callAs<DbApplicationC>(handle, {}, [&](const DbApplicationC& application) {
+          expectValues(*application.PeekGenericResult());
+        });
+        callAs<DbCodeAttributeInstanceC>(handle, {}, [&](const DbCodeAttributeInstanceC& value) {
+          EXPECT_TRUE(value.GetAttributeValue() == depth);
+          EXPECT_EQ(value.CheckComplianceWithDescriptor() == DbCodeAttributeInstanceC::CC_Compliant,
+                    value.GetCodeAttributeDescriptor().Ptr() != nullptr);
+          value.GetCodeInstance().Ptr();
+        });
+        callAs<DbCodeDescriptorC>(handle, {}, [](const DbCodeDescriptorC& code) {
+          EXPECT_TRUE(code.GetCodeAttributeDescriptorSet()->IsEmpty());
+        });
+        callAs<DbCodeInstanceC>(handle, {}, [](const DbCodeInstanceC& instance) {
+          EXPECT_EQ(instance.GetDescriptor().IsNull(), !instance.GetDescriptor().Ptr());
+        });
+        callAs<DbCodeAttributeInstanceSetC>(handle, {ERR_Null_Pointer},
+                                            [](auto& set) { EXPECT_TRUE(set.IsEmpty()); });
+      });
+}
+
 TEST_F(Lifetimes, OfConnectionsAndDatabases) {
   destroyInEveryOrder(
       [] {

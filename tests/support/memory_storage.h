@@ -46,7 +46,10 @@ public:
   /// What objects are sorted by.
   using SortKey = std::function<std::vector<double>(const ODM::d_ObjectC&)>;
 
-  MemoryStorages() { registerFactory(); }
+  MemoryStorages() {
+    unregisterFactory();  // an earlier test may have left that of jobs on files
+    registerFactory();
+  }
   ~MemoryStorages() override { unregisterFactory(); }
 
   ODM::StorageI* createStorage() override;

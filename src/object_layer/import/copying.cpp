@@ -102,6 +102,12 @@ d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
   return reference;
 }
 
+d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {
+  const d_Ref_AnyC known = lookUp(source);
+  const bool isComing = known.is_null() && coming_.count(source.getObjectId()) != 0;
+  return isComing && source.IsInDB() ? copy(source) : known;
+}
+
 // One after the other, not one within the other: transformations may form chains of any length.
 void CopyingC::fillOpen() {
   while (!open_.empty()) {
@@ -117,7 +123,7 @@ void CopyingC::fill(Pair pair) {
     const d_Ref_AnyC& reference = *from.references[i];
     if (!staysBehind(*pair.original, reference)) {
       const bool isApplication = reference.getObjectId().hasClassId(ClassTraits<ApplicationC>::id);
-      *to.references[i] = isApplication ? lookUp(reference) : copy(reference);
+      *to.references[i] = isApplication ? applicationOf(reference) : copy(reference);
     }
   }
   // The result of a position keeps its values, but names nothing any more.

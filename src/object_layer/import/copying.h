@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "object_layer/import/memento.h"
@@ -25,6 +27,8 @@ public:
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
   /// The same for an object that may be gone meanwhile: null then.
   d_Ref_AnyC bringIfThere(const d_Ref_AnyC& source);
+  /// Applications that will be brought anyway. Whoever names one brings it, if it has not come yet.
+  void announce(std::set<d_ObjectC::ObjectIdC> applications) { coming_ = std::move(applications); }
   /// Gives the copy of an application its references, also those in its results.
   void completeApplication(const d_Ref_AnyC& source);
 
@@ -36,6 +40,7 @@ private:
 
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
   d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
+  d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
   void fillOpen();
   void setResultReferences(const GenericResultC& from, GenericResultC& to);
@@ -47,6 +52,7 @@ private:
   d_DatabaseC& destination_;
   std::uint32_t& count_;
   std::vector<Pair> open_;  // copies that still lack their references
+  std::set<d_ObjectC::ObjectIdC> coming_;
 };
 
 }  // namespace ODM

@@ -2,6 +2,7 @@
 // copies are added to would meet them.
 #include <cwchar>
 #include <memory>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -111,6 +112,14 @@ public:
   bool not_done() const { return place_ < ids_->size(); }
   void advance() { ++place_; }
   d_RefC<T> current() const { return extent_->create_ref_for_unique_id((*ids_)[place_]); }
+  /// All that the walk has still before it.
+  std::set<d_ObjectC::ObjectIdC> rest() const {
+    std::set<d_ObjectC::ObjectIdC> objects;
+    for (SelectionC each(*this); each.not_done(); each.advance()) {
+      objects.insert(each.current().getObjectId());
+    }
+    return objects;
+  }
 
 private:
   std::shared_ptr<const d_ExtentC<T>> extent_;  // copies of the walk share both
@@ -211,7 +220,9 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
   }
   constexpr std::uint32_t freeCodes = 1u << (AllIteratorTypes::IT_Free_Code - 1);
   ImportC run(memento, *destination);
-  for (SelectionC<ApplicationC> each(*source, filter); each.not_done(); each.advance()) {
+  SelectionC<ApplicationC> each(*source, filter);
+  run.copying.announce(each.rest());
+  for (; each.not_done(); each.advance()) {
     const d_RefC<ApplicationC> application = each.current();
     if (memento.isThrough(application)) {
       continue;

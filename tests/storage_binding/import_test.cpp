@@ -1,0 +1,357 @@
+// Copies between jobs on real files, and the files that make up a job.
+#include <surveyjob/errors.h>
+#include <surveyjob/storage.h>
+
+#include <csignal>
+#include <cstring>
+#include <filesystem>
+#include <map>
+#include <random>
+#include <set>
+
+#include "object_layer/catalogue/code_descriptor.h"
+#include "object_layer/catalogue/code_group.h"
+#include "object_layer/catalogue/ellipsoid.h"
+#include "object_layer/catalogue/job.h"
+#include "object_layer/catalogue/job_file_enumerator.h"
+#include "object_layer/catalogue/transformation_set.h"
+#include "object_layer/core/extent.h"
+#include "object_layer/error_of.h"
+#include "object_layer/import/memento.h"
+#include "object_layer/survey/abstract_point.h"
+#include "object_layer/survey/application.h"
+#include "object_layer/survey/technical_point.h"
+#include "object_layer/survey/technical_point_filters.h"
+#include "object_layer/survey/znt_measurement.h"
+#include "storage_binding/database_fixture.h"
+#include "storage_binding/storage.h"
+#include "storage_binding/survey_day.h"
+#include "support/disk.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+/// A position of a new point.
+TechnicalPointC* addPoint(d_DatabaseC& job, const wchar_t* id) {
+  auto* const position = createObject<TechnicalPointC>(&job);
+  position->setAbstractPoint(d_RefC<AbstractPointC>(createObject<AbstractPointC>(&job, id)));
+  return position;
+}
+
+std::uint32_t importDay(OpenJob& field, OpenJob& office, JobImportMementoC& memento) {
+  return JobC::importApplications(&field.database, &office.database, memento, nullptr, false);
+}
+std::uint32_t importPoints(OpenJob& field, OpenJob& office, JobImportMementoC& memento) {
+  return JobC::importTechnicalPoints(&field.database, &office.database, memento, nullptr, false);
+}
+
+template <class T>
+std::uint32_t count(OpenJob& job) {
+  std::uint32_t number = 0;
+  inTransaction([&] { number = d_ExtentC<T>(&job.database).cardinality(); });
+  return number;
+}
+
+/// All files of a job, by their names.
+std::map<std::string, Bytes> filesOf(const std::string& directory, const std::string& job) {
+  std::map<std::string, Bytes> files;
+  for (const auto& each : std::filesystem::directory_iterator(directory)) {
+    if (each.path().stem() == job) {
+      files[each.path().filename()] = getFile(each.path());
+    }
+  }
+  return files;
+}
+
+/// Each measured point must be the one that its measurement was about.
+void expectNoStrangers(d_DatabaseC& office) {
+  d_IteratorC<ZNTMeasurementC> all;
+  d_ExtentC<ZNTMeasurementC>(&office).setup_iterator(nullptr, all);
+  for (d_RefC<ZNTMeasurementC> each; all.next(each);) {
+    const TechnicalPointC& point = *each->getResultTechPoint().ptr();
+    const auto number = static_cast<int>(each->getZNTMeasData().getSlopeDistance()) - 20;
+    EXPECT_EQ(point.getAbstractPoint()->getPointId(), L"P" + std::to_wstring(number));
+    EXPECT_STREQ(point.getCreatorApplication()->getApplId(), L"Survey");
+    EXPECT_STREQ(each->getApplication()->getApplId(), L"Survey");
+  }
+}
+
+struct ImportedTest : DatabaseTest {
+  std::unique_ptr<OpenJob> field = newJob("FIELD");
+  std::unique_ptr<OpenJob> office = newJob("OFFICE");
+  JobImportMementoC memento;
+};
+
+}  // namespace
+
+TEST_F(ImportedTest, ADayIsWholeInAnotherJob) {
+  inTransaction([&] { recordDay(field->database, 1200); });
+  inTransaction([&] { addPoint(office->database, L"OWN"); });
+  field = nullptr;
+  field = std::make_unique<OpenJob>(directory, "FIELD", AS_Read_Only);
+  const std::uint32_t objects =
+      importDay(*field, *office, memento) + importPoints(*field, *office, memento);
+  EXPECT_EQ(importDay(*field, *office, memento) + importPoints(*field, *office, memento), 0u);
+  inTransaction([&] {
+    const std::uint32_t copied = expectCopies(field->database, memento);
+    EXPECT_EQ(copied + 1201, objects);  // the points themselves are no elements of an extent
+    EXPECT_EQ(expectWhole(office->database), copied + 1);
+  });
+}
+
+TEST_F(ImportedTest, CodeListsAreCompleted) {
+  const auto addGroup = [](OpenJob& job, const wchar_t* name) {
+    auto* const group = createObject<CodeGroupC>(&job.database);
+    group->setName(name);
+    return group;
+  };
+  const auto addCode = [](OpenJob& job, const wchar_t* id, const CodeGroupC* group) {
+    auto* const code = createObject<CodeDescriptorC>(&job.database, id);
+    code->setIntendedUse(1);
+    code->setShortCut(CodeDescriptorC::noShortCut);
+    code->setCodeGroup(d_RefC<CodeGroupC>(group));
+    return code;
+  };
+  inTransaction([&] {
+    const CodeGroupC* const trees = addGroup(*field, L"Trees");
+    for (int i = 0; i < 1500; ++i) {
+      addCode(*field, (L"T" + std::to_wstring(i)).c_str(), trees);
+    }
+    addCode(*field, L"WALL", addGroup(*field, L"Walls"))->setShortCut(7);
+    addCode(*office, L"T100", addGroup(*office, L"Trees"));
+    addCode(*office, L"FENCE", nullptr)->setShortCut(7);
+  });
+  std::uint32_t copied = 0, found = 0;
+  EXPECT_EQ(JobC::importCodeDescriptors(&field->database, &office->database, memento, copied, found,
+                                        nullptr),
+            1500u);  // with the group of the walls
+  EXPECT_EQ(copied, 1499u);
+  EXPECT_EQ(found, 2u);
+  EXPECT_EQ(count<CodeGroupC>(*office), 2u);
+  EXPECT_EQ(count<CodeDescriptorC>(*office), 1501u);
+  inTransaction([&] { expectWhole(office->database); });
+}
+
+// Jobs and the systems that the jobs of a directory share are alike here.
+TEST_F(ImportedTest, CoordinateSystemsGoAnywhere) {
+  const char* const shared = field->connection.getGlobalTrafoSetName();
+  const auto openShared = [&](const std::string& place) {
+    auto job = std::make_unique<OpenJob>(place);
+    EXPECT_EQ(KV7_SetWorkDB(place.c_str()), KV7_OK);
+    EXPECT_EQ(KV7_Create(short{0}), KV7_OK);
+    job->database.open(shared, AS_Read_Write);
+    return job;
+  };
+  std::filesystem::create_directories(directory + "elsewhere");
+  const auto here = openShared(directory);
+  const auto there = openShared(directory + "elsewhere/");
+  std::vector<d_RefC<TransformationSetC>> sets;
+  inTransaction([&] { sets = recordCoordinateSystems(here->database); });
+  const auto import = [&](std::size_t i, OpenJob& job, JobImportMementoC& run) {
+    return JobC::importTransformationSet(sets[i], &job.database, run);
+  };
+  EXPECT_EQ(import(0, *there, memento), 8u);
+  EXPECT_EQ(import(1, *there, memento), 1u);
+  EXPECT_EQ(count<EllipsoidC>(*there), 1u);
+  inTransaction([&] {
+    EXPECT_EQ(expectCopies(here->database, memento), 9u);
+    EXPECT_EQ(expectWhole(there->database), 9u);
+  });
+  JobImportMementoC intoJob;
+  EXPECT_EQ(import(0, *office, intoJob), 8u);
+  inTransaction([&] { EXPECT_EQ(expectWhole(office->database), 8u); });
+}
+
+// Another program has left a position whose values can't be read.
+TEST_F(ImportedTest, DamageStopsAtItsRecord) {
+  const short handle = KV7StorageC::of(field->database.getRegistryHandle()).getDbHandle();
+  inTransaction([&] {
+    addPoint(field->database, L"A");
+    addPoint(field->database, L"B");
+  });
+  char cut[] = "\x01\xFF";
+  KV7_PNTCOORD damaged;
+  std::strcpy(damaged.info.PointID, "DAMAGED");
+  damaged.coord.blob = cut;
+  damaged.coord.blobSize = sizeof cut;
+  ASSERT_EQ(KV7_Add(handle, damaged, nullptr, nullptr), KV7_OK);
+  inTransaction([&] { addPoint(field->database, L"C"); });
+
+  EXPECT_EQ(errorOf([&] { importPoints(*field, *office, memento); }), ERR_Cannot_Read_Blob);
+  EXPECT_EQ(count<TechnicalPointC>(*office), 2u);
+  inTransaction([&] { expectWhole(office->database); });
+  const TechPointIdFilterC whole(L"?", true);
+  EXPECT_EQ(
+      JobC::importTechnicalPoints(&field->database, &office->database, memento, &whole, false), 2u);
+}
+
+// A point that the destination has already, under a number of its own.
+TEST_F(ImportedTest, GoesOnWhenTheCauseIsMended) {
+  inTransaction([&] { recordDay(field->database, 50); });
+  inTransaction([&] { addPoint(office->database, L"P20"); });
+  EXPECT_EQ(errorOf([&] { importDay(*field, *office, memento); }), ERR_Duplicate_Key);
+  inTransaction([&] {
+    expectWhole(office->database);
+    const TechPointIdFilterC taken(L"P20", false);
+    const auto own = d_ExtentC<TechnicalPointC>(&office->database).select_element(&taken);
+    own->getAbstractPoint()->setPointId(L"OWN");
+  });
+  importDay(*field, *office, memento);
+  importPoints(*field, *office, memento);
+  inTransaction([&] {
+    EXPECT_EQ(expectCopies(field->database, memento) + 1, expectWhole(office->database));
+  });
+}
+
+namespace {
+
+const ChildProgram importer("importer", [](ChildContext& context) {
+  startStorageBinding();
+  OpenJob field(context.arguments[0], "FIELD", AS_Read_Only);
+  OpenJob office(context.arguments[0], "OFFICE");
+  JobImportMementoC memento;
+  importDay(field, office, memento);
+  return 0;
+});
+
+}  // namespace
+
+TEST_F(ImportedTest, AKillLeavesWholeJobs) {
+  inTransaction([&] { recordDay(field->database, 700); });
+  inTransaction([&] { addPoint(office->database, L"OWN"); });
+  field = nullptr;
+  office = nullptr;
+  const auto source = filesOf(directory, "FIELD"), destination = filesOf(directory, "OFFICE");
+  std::mt19937 random(1);
+  bool isCutShort = false;
+  for (int round = 0; round < 12; ++round) {
+    SCOPED_TRACE(round);
+    const std::string own = directory + std::to_string(round) + '/';
+    std::filesystem::create_directories(own);
+    for (const auto& files : {source, destination}) {
+      for (const auto& [name, bytes] : files) {
+        putFile(own + name, bytes);
+      }
+    }
+    ChildProcess child(importer, {own}, {1 + random() % 160, static_cast<std::uint32_t>(random())});
+    const int status = child.wait();
+    EXPECT_TRUE(status == 0 || status == -SIGKILL) << status;
+    isCutShort = isCutShort || status != 0;
+    EXPECT_EQ(filesOf(own, "FIELD"), source);
+    OpenJob left(own, "OFFICE");
+    inTransaction([&] {
+      EXPECT_GE(expectWhole(left.database), 1u);
+      expectNoStrangers(left.database);
+    });
+  }
+  EXPECT_TRUE(isCutShort);
+}
+
+// Whatever the disk refuses once, the next call brings it.
+TEST_F(ImportedTest, GoesOnWhenTheDiskDoes) {
+  inTransaction([&] { recordDay(field->database, 300); });
+  std::uint32_t failures = 0;
+  for (std::uint64_t call = 1; call < 90; call += 4) {
+    SCOPED_TRACE(call);
+    const std::unique_ptr<OpenJob> copy = newJob(("COPY" + std::to_string(call)).c_str());
+    JobImportMementoC run;
+    const auto importAll = [&] {
+      importDay(*field, *copy, run);
+      importPoints(*field, *copy, run);
+    };
+    {
+      TestDisk disk(false);
+      disk.failAt(call, surveyjob::platform::FileError::diskFull);
+      failures += errorOf(importAll) != 0;
+    }
+    importAll();
+    inTransaction(
+        [&] { EXPECT_EQ(expectCopies(field->database, run), expectWhole(copy->database)); });
+  }
+  EXPECT_GT(failures, 5u);
+}
+
+namespace {
+
+// Stores in a job of its own, object by object, until the parent says that it is enough.
+const ChildProgram neighbour("neighbour", [](ChildContext& context) {
+  startStorageBinding();
+  OpenJob job(context.arguments[0], "OTHER");
+  while (context.counters[1] == 0) {
+    inTransaction([&] { createObject<ApplicationC>(&job.database, L"Other", 0, 15000); });
+    ++context.counters[0];
+  }
+  return 0;
+});
+
+}  // namespace
+
+TEST_F(ImportedTest, OthersWaitForOneGroupAtMost) {
+  inTransaction([&] { recordDay(field->database, 5000); });
+  newJob("OTHER");
+  ChildProcess other(neighbour, {directory});
+  ASSERT_TRUE(other.waitForCounter(0, 1));
+  const std::uint64_t before = other.counter(0);
+  const std::uint32_t objects = importDay(*field, *office, memento);
+  const std::uint64_t stored = other.counter(0) - before;
+  other.counter(1) = 1;
+  EXPECT_EQ(other.wait(), 0);
+  EXPECT_GE(stored, objects / 1000 / 2);  // half of them, since the system has its moods
+}
+
+TEST_F(ImportedTest, AllFilesAreTheJob) {
+  std::uint32_t objects = 0;
+  inTransaction([&] {
+    recordDay(field->database, 10);
+    recordDay(office->database, 2);
+    d_TransactionC::current()->checkpoint();
+    objects = expectWhole(field->database);
+  });
+  field = nullptr;
+  office = nullptr;
+
+  // Two lists in turn, each through a connection of its own.
+  struct ListT {
+    const char* name;
+    std::unique_ptr<ConnectionC> connection = std::make_unique<ConnectionC>();
+    std::unique_ptr<JobFileEnumeratorC> files = std::make_unique<JobFileEnumeratorC>();
+    std::set<std::string> found = {};
+    bool isOver = false;
+  } lists[] = {{"FIELD"}, {"OFFICE"}};
+  for (ListT& list : lists) {
+    list.connection->selectStorageType(nullptr);
+    list.connection->connect(directory.c_str());
+    list.files->useConnection(list.connection.get());
+  }
+  while (!lists[0].isOver || !lists[1].isOver) {
+    for (ListT& list : lists) {
+      FileInfoC file;
+      if (!list.isOver) {
+        list.isOver =
+            list.found.empty() ? !list.files->first(file, list.name, 15) : !list.files->next(file);
+      }
+      if (!list.isOver) {
+        list.found.insert(std::filesystem::path(file.name).filename());
+      }
+    }
+  }
+  lists[0].connection = nullptr;
+  lists[1].files = nullptr;
+
+  const std::string archive = directory + "archive/";
+  std::filesystem::create_directories(archive);
+  for (const ListT& list : lists) {
+    std::set<std::string> all;
+    for (const auto& [name, bytes] : filesOf(directory, list.name)) {
+      all.insert(name);
+    }
+    EXPECT_EQ(list.found, all);
+  }
+  for (const std::string& name : lists[0].found) {
+    std::filesystem::copy_file(directory + name, archive + name);
+  }
+  OpenJob copy(archive, "FIELD");
+  inTransaction([&] { EXPECT_EQ(expectWhole(copy.database), objects); });
+}
