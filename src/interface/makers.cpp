@@ -81,6 +81,19 @@ struct KindRow {
 
 /// In ascending order of the kinds.
 constexpr KindRow filters[] = {
+    {1, make<DbTechPointIdFilterC>},
+    {2, make<DbTechPointStatusFilterC>},
+    {3, make<DbTechPointCoordinateClassFilterC>},
+    {4, make<DbTechPointMainPointFilterC>},
+    {5, make<DbTechPointIdRangeFilterC>},
+    {6, make<DbTechPointCoordinateSystemFilterC>},
+    {7, make<DbTechPointTimeRangeFilterC>},
+    {8, make<DbTechPointApplicationFilterC>},
+    {9, make<DbTechPointCodeGroupFilterC>},
+    {10, make<DbTechPointCodeDescriptorFilterC>},
+    {11, make<DbTechPointRectangleFilterC>},
+    {12, make<DbTechPointDistanceSortFilterC>},
+    {13, make<DbTechPointInstrumentGroupFilterC>},
     {101, make<DbApplTypeFilterC>},
     {102, make<DbApplDomainFilterC>},
     {201, make<DbPointResRolenameFilterC>},
@@ -174,6 +187,9 @@ void startInterface() {
   setHandleMaker(HandleRole::fileEnumerator, makeOnly<DbJobFileEnumeratorC>);
   setHandleMaker(HandleRole::jobImport, makeOnly<DbJobImportMementoC>);
   setHandleMaker(HandleRole::transformationControlPoint, makeOnly<DbTransformationControlPointC>);
+  setHandleMaker(HandleRole::averageManager, makeOnly<DbAverageManagerC>);
+  setHandleMaker(HandleRole::averagePointList, makeOnly<DbSimpleAveragePointListC>);
+  setHandleMaker(HandleRole::averagePoint, makeOnly<DbAveragePointListEntryC>);
   setHandleMaker(HandleRole::allIterator, makeOnly<DbAllIteratorC>);
   setHandleMaker(HandleRole::mixedLog, makeOnly<DbMixedLogC>);
   setHandleMaker(HandleRole::mixedLogIterator, makeOnly<DbMixedLogIteratorC>);
