@@ -4,17 +4,41 @@
 
 #include <surveyjob/handles.h>
 
+#include <cstdint>
+
+namespace ODM {
+
+class QualityClassFilterC;
+
+}  // namespace ODM
+
 #pragma GCC visibility push(default)
 
 namespace ODM {
 
 class DbAbstractPointC : public ObjectHandleC<AbstractPointFamily> {
 public:
+  explicit DbAbstractPointC(const wchar_t* pointId);
   using ObjectHandleC::ObjectHandleC;
   ~DbAbstractPointC() override;
   static DbAbstractPointC* CreateAbstractPoint(DbDatabaseC* database);
   static DbAbstractPointC* CreateAbstractPoint(DbDatabaseC* database,
                                                const DbAbstractPointC* prototype);
+
+  const wchar_t* GetPointId() const;
+  void SetPointId(const wchar_t* id);  // 16 characters
+  std::uint16_t GetStatus() const;
+  void ModifyStatus(std::uint16_t set, std::uint16_t clear);
+  /// The codes at the point. The set belongs to it.
+  const DbCodeInstanceSetC* GetCodeInstanceSet() const;
+
+  /// No position is chosen as the main one: always a null reference.
+  DbTechnicalPointRefC GetCurrentMainPoint(const QualityClassFilterC* filter) const;
+  DbTechnicalPointRefC GetCurrentMainPoint(
+      SDI::CoordinateReferenceSystemC::GeodeticDatumKindT datum,
+      const QualityClassFilterC* filter) const;
+
+  bool IsEqual(const DbAbstractPointC& other) const;
 };
 
 class DbAbstractPointRefC : public ReferenceHandleC<AbstractPointFamily> {

@@ -3,6 +3,7 @@
 
 #include <surveyjob/abstract_point.h>
 #include <surveyjob/application.h>
+#include <surveyjob/averaging.h>
 #include <surveyjob/code_attribute_descriptor.h>
 #include <surveyjob/code_attribute_instance.h>
 #include <surveyjob/code_descriptor.h>

@@ -103,12 +103,23 @@ struct JobAttachmentTypes {
 
 struct TechnicalPointTypes {
   using SortCriterionEnumT = std::uint32_t;
+  /// By place only with a filter that has one: a rectangle or a reference point.
+  enum : SortCriterionEnumT { SC_ID, SC_POINT_ID, SC_TIME, SC_APPLICATION_TIME, SC_SPATIAL };
+};
+
+/// Of the two filters of technical points that have a place.
+struct TechPointPlaceFilterTypes {
+  using ReturnCodeT = std::uint32_t;
+  enum : ReturnCodeT { RC_OK, RC_Full, RC_Out_Of_Range, RC_Null_Pointer };
+  using CheckResultT = std::uint32_t;
+  enum : CheckResultT { CR_OK, CR_Unsuitable_System, CR_Swapped_Corners };
 };
 
 struct VectorTypes {
   using HorizDistModeT = std::uint32_t;        // 0: there is no horizontal distance
   using SlopeDefinitionKindT = std::uint32_t;  // 0: there is no slope
   using SortCriterionEnumT = std::uint32_t;
+  enum : SortCriterionEnumT { SC_ID, SC_VECTOR_ID };
 
   struct BearingC {
     std::uint32_t kind = 0;
@@ -144,6 +155,7 @@ struct InstrumentTypes {
 struct GpsReferenceStationTypes {
   using ReferencePositionTypeT = std::uint32_t;
   using SortCriterionEnumT = std::uint32_t;
+  enum : SortCriterionEnumT { SC_ID, SC_REFERENCE_ID };
 };
 
 struct FreeCodeTypes {
@@ -209,7 +221,22 @@ struct CodeAttributeInstanceTypes {
 struct FeatureTypes {
   using StoredPointKindT = std::uint32_t;
   using SortCriterionEnumT = std::uint32_t;
-  enum : SortCriterionEnumT { SC_ID = 0, SC_SPATIAL = 6 };
+  /// SC_TYPE: the type of the geometry, then that of the feature, then the id. By place only with a
+  /// filter by rectangle, and only ascending.
+  enum : SortCriterionEnumT {
+    SC_ID,
+    SC_FEATURE_ID,
+    SC_CREATION_TIME,
+    SC_MODIFICATION_TIME,
+    SC_APPLICATION_TIME,
+    SC_TYPE,
+    SC_SPATIAL
+  };
+};
+
+struct FeatureRectangleFilterTypes {
+  using CheckResultT = std::uint32_t;
+  enum : CheckResultT { CR_Consistent, CR_No_Position, CR_Swapped_Corners };
 };
 
 struct FeatureRelationTypes {

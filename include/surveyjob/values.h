@@ -138,6 +138,7 @@ extern template class WStringC<16>;
 extern template class WStringC<30>;
 extern template class WStringC<32>;
 extern template class WStringC<64>;
+extern template class WStringC<128>;
 extern template class WStringC<255>;
 
 /// Copies the text with its terminator.

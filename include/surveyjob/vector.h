@@ -9,10 +9,44 @@ namespace ODM {
 
 class DbVectorC : public ObjectHandleC<VectorFamily>, public VectorTypes {
 public:
+  explicit DbVectorC(const wchar_t* vectorId);
   using ObjectHandleC::ObjectHandleC;
   ~DbVectorC() override;
   static DbVectorC* CreateVector(DbDatabaseC* database);
   static DbVectorC* CreateVector(DbDatabaseC* database, const DbVectorC* prototype);
+
+  const wchar_t* GetVectorId() const;
+  void SetVectorId(const wchar_t* id);  // 16 characters
+  /// ERR_Foreign_Reference for a point of another database.
+  bool HasBasePoint() const;
+  DbTechnicalPointRefC GetBasePoint() const;
+  void SetBasePoint(const DbTechnicalPointRefC& point);
+  bool HasEndPoint() const;
+  DbTechnicalPointRefC GetEndPoint() const;
+  void SetEndPoint(const DbTechnicalPointRefC& point);
+  bool HasHorizDistance() const;  // whether there is a mode
+  HorizDistModeT GetHorizDistMode() const;
+  void SetHorizDistMode(HorizDistModeT mode);
+  double GetHorizDistance() const;
+  void SetHorizDistance(double distance);
+  BearingC GetBearing() const;
+  void SetBearing(const BearingC& bearing);
+  SlopeDefinitionKindT GetSlopeDefKind() const;
+  void SetSlopeDefKind(SlopeDefinitionKindT kind);
+  float GetPercentage() const;
+  void SetPercentage(float percentage);
+  float GetH() const;
+  void SetH(float h);
+  float GetV() const;
+  void SetV(float v);
+  double GetHeightDiff() const;
+  void SetHeightDiff(double difference);
+  double GetSlopeAngle() const;
+  void SetSlopeAngle(double angle);
+  double GetTimeStamp() const;
+  void SetTimeStamp(double time);  // modified Julian date
+
+  bool IsEqual(const DbVectorC& other, bool compareReferences) const;
 };
 
 class DbVectorRefC : public ReferenceHandleC<VectorFamily> {

@@ -81,6 +81,19 @@ struct KindRow {
 
 /// In ascending order of the kinds.
 constexpr KindRow filters[] = {
+    {1, make<DbTechPointIdFilterC>},
+    {2, make<DbTechPointStatusFilterC>},
+    {3, make<DbTechPointCoordinateClassFilterC>},
+    {4, make<DbTechPointMainPointFilterC>},
+    {5, make<DbTechPointIdRangeFilterC>},
+    {6, make<DbTechPointCoordinateSystemFilterC>},
+    {7, make<DbTechPointTimeRangeFilterC>},
+    {8, make<DbTechPointApplicationFilterC>},
+    {9, make<DbTechPointCodeGroupFilterC>},
+    {10, make<DbTechPointCodeDescriptorFilterC>},
+    {11, make<DbTechPointRectangleFilterC>},
+    {12, make<DbTechPointDistanceSortFilterC>},
+    {13, make<DbTechPointInstrumentGroupFilterC>},
     {101, make<DbApplTypeFilterC>},
     {102, make<DbApplDomainFilterC>},
     {201, make<DbPointResRolenameFilterC>},
@@ -100,6 +113,18 @@ constexpr KindRow filters[] = {
     {901, make<DbCodeInstParentFilterC>},
     {1001, make<DbCodeAttributeInstanceParentFilterC>},
     {1102, make<DbFreeCodeApplicationFilterC>},
+    {1201, make<DbFeatureStatusFilterC>},
+    {1202, make<DbFeatureGeometryTypeFilterC>},
+    {1203, make<DbFeatureTypeFilterC>},
+    {1204, make<DbFeatureRectangleFilterC>},
+    {1205, make<DbFeatureCodeGroupFilterC>},
+    {1206, make<DbFeatureCodeDescriptorFilterC>},
+    {1207, make<DbFeatureDistanceSortFilterC>},
+    {1208, make<DbFeatureApplicationFilterC>},
+    {1301, make<DbFeatureRelationParentFilterC>},
+    {1401, make<DbFeatureResultRolenameFilterC>},
+    {1402, make<DbFeatureResultStatusFilterC>},
+    {1403, make<DbFeatureResultParentFilterC>},
 };
 
 /// By the kind itself.
@@ -162,6 +187,9 @@ void startInterface() {
   setHandleMaker(HandleRole::fileEnumerator, makeOnly<DbJobFileEnumeratorC>);
   setHandleMaker(HandleRole::jobImport, makeOnly<DbJobImportMementoC>);
   setHandleMaker(HandleRole::transformationControlPoint, makeOnly<DbTransformationControlPointC>);
+  setHandleMaker(HandleRole::averageManager, makeOnly<DbAverageManagerC>);
+  setHandleMaker(HandleRole::averagePointList, makeOnly<DbSimpleAveragePointListC>);
+  setHandleMaker(HandleRole::averagePoint, makeOnly<DbAveragePointListEntryC>);
   setHandleMaker(HandleRole::allIterator, makeOnly<DbAllIteratorC>);
   setHandleMaker(HandleRole::mixedLog, makeOnly<DbMixedLogC>);
   setHandleMaker(HandleRole::mixedLogIterator, makeOnly<DbMixedLogIteratorC>);

@@ -227,6 +227,7 @@ template class WStringC<16>;
 template class WStringC<30>;
 template class WStringC<32>;
 template class WStringC<64>;
+template class WStringC<128>;
 template class WStringC<255>;
 
 void wstrcpy(wchar_t* target, const wchar_t* source) {

@@ -1,10 +1,11 @@
 #!/usr/bin/env bash
 # Installs the library, builds programs that find it as a package, and runs them: one that uses
-# every public header, and that of the README.
+# every public header, those of the README, and the guide's pieces of code as one program.
 # Usage: check_install.sh BUILD PROGRAM
 set -euo pipefail
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
+root=$2/../..
 cmake --install "$1" --prefix "$work/prefix" >/dev/null
 library=$(find "$work/prefix" -name libsurveyjob.so)
 hidden=$(nm -DC --defined-only "$library" | cut -d ' ' -f 3- |
@@ -14,13 +15,30 @@ if [ -n "$hidden" ]; then
   head -20 <<<"$hidden"
   exit 1
 fi
-sed -n '/^```cpp$/,/^```$/{/^```/!p}' "$2/../../README.md" >"$work/readme.cpp"
+
+mkdir "$work/pages"
+awk -v pages="$work/pages" '
+  /^```cpp$/ { page = pages "/readme_" ++count ".cpp"; next }
+  /^```$/ { page = "" }
+  page { print > page }' "$root/README.md"
+{
+  echo '#include <surveyjob/surveyjob.h>'
+  echo '#include <cstdio>'
+  echo '#include <filesystem>'
+  echo '#include <thread>'
+  echo 'using namespace ODM;'
+  echo 'int main() {'
+  sed -n '/^```cpp$/,/^```$/{/^```/!p}' "$root/docs/guide.md"
+  echo '}'
+} >"$work/pages/guide.cpp"
 cmake -S "$2" -B "$work/build" -G Ninja -DCMAKE_PREFIX_PATH="$work/prefix" \
-  -DREADME_PROGRAM="$work/readme.cpp" >/dev/null
+  -DPAGES="$work/pages" >/dev/null
 cmake --build "$work/build"
-"$work/build/program"
-cd "$work"
 if command -v clang++ >/dev/null; then  # which reads templates in its own way
-  clang++ -std=c++20 -isystem prefix/include -fsyntax-only "$2/program.cpp"
+  clang++ -std=c++20 -isystem "$work/prefix/include" -fsyntax-only "$2/program.cpp"
 fi
-build/readme
+for program in "$work"/build/programs/*; do
+  mkdir "$work/here"
+  (cd "$work/here" && "$program")
+  rm -r "$work/here"
+done

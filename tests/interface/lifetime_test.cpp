@@ -149,6 +149,47 @@ TEST_F(Lifetimes, OfWhatCodesMake) {
       });
 }
 
+TEST_F(Lifetimes, OfEntriesInLists) {
+  destroyInEveryOrder(
+      [] {
+        auto point = std::make_unique<DbTechnicalPointC>();
+        auto given = std::make_unique<DbAveragePointListEntryC>(point.get());
+        auto other = std::make_unique<DbAveragePointListEntryC>();
+        auto list = std::make_unique<DbSimpleAveragePointListC>();
+        auto second = std::make_unique<DbSimpleAveragePointListC>();
+        auto manager = std::make_unique<DbAverageManagerC>();
+        list->AddEntry(given.get());
+        list->AddEntry(other.get());
+        second->AddEntry(list->GetFirstEntry());  // copied
+        EXPECT_EQ(objectOf(*list->GetFirstEntry()), objectOf(*given));
+        EXPECT_EQ(list->GetFirstEntry(), list->GetFirstEntry());
+        EXPECT_NE(objectOf(*second->GetFirstEntry()), objectOf(*given));
+        EXPECT_EQ(list->GetNextEntry()->GetTechPoint().Ptr(), nullptr);
+        EXPECT_EQ(list->RemoveCurrentEntry(), nullptr);
+        EXPECT_EQ(errorOf([&] { other->GetDiffPos(); }), ERR_Null_Pointer);
+        manager->SetAveragePointList(list.get());
+        manager->SetAveragePointPrototype(point.get());
+        Handles handles;
+        handles.push_back(std::move(point));
+        handles.push_back(std::move(given));
+        handles.push_back(std::move(other));
+        handles.push_back(std::move(list));
+        handles.push_back(std::move(second));
+        handles.push_back(std::move(manager));
+        return handles;
+      },
+      [](const API::BaseC& handle) {
+        callAs<DbTechnicalPointC>(handle, {}, [](auto& point) { point.GetUniqueId(); });
+        callAs<DbAveragePointListEntryC>(handle, {ERR_Null_Pointer}, [](auto& entry) {
+          entry.GetTechPoint().Ptr();
+          entry.GetTimeStamp();
+        });
+        callAs<DbSimpleAveragePointListC>(handle, {},
+                                          [](auto& list) { EXPECT_EQ(list.GetSize(), 1u); });
+        callAs<DbAverageManagerC>(handle, {}, [](auto& manager) { manager.GetPreferredDatum(); });
+      });
+}
+
 TEST_F(Lifetimes, OfConnectionsAndDatabases) {
   destroyInEveryOrder(
       [] {

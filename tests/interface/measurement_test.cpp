@@ -163,19 +163,32 @@ public:
       expectFound(each, test);
     }
   }
-  /// Without a filter too. What belongs to an application comes in the order of the keys.
-  template <class Key>
-  void expectOrder(Key key) const {
+  void expectAll() const {
     expectFound(nullptr, [](const Object&) { return true; });
+  }
+  /// The criterion sorts by these keys.
+  template <class Key>
+  void expectOrder(std::uint32_t criterion, Key key) const {
+    SCOPED_TRACE(criterion);
+    for (const SortorderEnumT order : {SO_Ascending, SO_Descending}) {
+      const typename Family::SortCriterion sorting(order, criterion);
+      Iterator iterator;
+      extent().Select(nullptr, &sorting, iterator);
+      auto keys = keysIn(iterator, key);
+      EXPECT_EQ(keys.size(), extent().Cardinality());
+      if (order == SO_Descending) {
+        std::ranges::reverse(keys);
+      }
+      EXPECT_TRUE(std::ranges::is_sorted(keys));
+    }
+  }
+  /// What belongs to an application comes in the order of these keys.
+  template <class Key>
+  void expectOrderInSets(Key key) const {
     for (DbApplicationC* const application : applications()) {
       Iterator iterator;
       (application->*getSet_)()->Select(nullptr, nullptr, iterator);
-      std::vector<decltype(key(std::declval<const Object&>()))> keys;
-      for (; iterator.Not_done(); iterator.Advance()) {
-        keys.push_back(key(*iterator.GetElement().Ptr()));
-      }
-      EXPECT_GT(keys.size(), 3u);
-      EXPECT_TRUE(std::ranges::is_sorted(keys));
+      EXPECT_TRUE(std::ranges::is_sorted(keysIn(iterator, key)));
     }
   }
   std::uint32_t errorWith(const Filter& filter) const {
@@ -194,6 +207,15 @@ public:
 
 private:
   typename Family::Extent extent() const { return typename Family::Extent(&database_); }
+
+  template <class Key>
+  static auto keysIn(Iterator& iterator, Key key) {
+    std::vector<decltype(key(std::declval<const Object&>()))> keys;
+    for (; iterator.Not_done(); iterator.Advance()) {
+      keys.push_back(key(*iterator.GetElement().Ptr()));
+    }
+    return keys;
+  }
 
   static std::vector<std::uint32_t> numbersIn(Iterator& iterator, const Test& test) {
     std::vector<std::uint32_t> numbers;
@@ -270,6 +292,8 @@ TEST_F(Measurements, AreFoundByFiltersAndApplications) {
       result->SetApplication(applications[i % 2]);
       result->SetRoleName(roles[i % 5]);
       result->SetSequenceNumber(static_cast<std::uint32_t>(i * 7 % 60));
+      result->SetTimeStamp(i * 11 % 60);
+      result->SetTechnicalPoint(i % 4 == 3 ? nullptr : points[i % 4]);
       result->ModifyPointResultFlag(static_cast<std::uint16_t>(i % 4), 0);
     }
   });
@@ -280,8 +304,18 @@ TEST_F(Measurements, AreFoundByFiltersAndApplications) {
   const Queries<ZNTMeasurementFamily> measurements(job->database,
                                                    &DbApplicationC::GetZNTMeasurementSet);
   using Measurement = DbZNTMeasurementC;
-  measurements.expectOrder(
-      [](const Measurement& m) { return m.GetZNTMeasData().GetImpl()->getTimeStamp(); });
+  const auto taken = [](const Measurement& m) {
+    return std::pair(m.GetApplication()->GetUniqueId(),
+                     m.GetZNTMeasData().GetImpl()->getTimeStamp());
+  };
+  measurements.expectAll();
+  measurements.expectOrder(Measurement::SC_ID,
+                           [](const Measurement& m) { return m.GetUniqueId(); });
+  measurements.expectOrder(Measurement::SC_RESULT_TECH_POINT, [](const Measurement& m) {
+    return m.GetResultTechPoint()->GetUniqueId();
+  });
+  measurements.expectOrder(Measurement::SC_APPLICATION_TIME, taken);
+  measurements.expectOrderInSets(taken);
   DbZNTMeasStatusFilterC state;
   for (const auto& [positive, negative] :
        {std::pair(0u, 0u), {2u, 0u}, {6u, 0u}, {0u, 0x4000u}, {2u, 4u}, {0x7FE6u, 0u}}) {
@@ -308,9 +342,21 @@ TEST_F(Measurements, AreFoundByFiltersAndApplications) {
 
   const Queries<PointResultFamily> results(job->database, &DbApplicationC::GetPointResultSet);
   using Result = DbPointResultC;
-  results.expectOrder([](const Result& r) {
-    return std::pair(std::string(r.GetRoleName()), r.GetSequenceNumber());
+  const auto inRole = [](const Result& r) {
+    return std::tuple(r.GetApplication()->GetUniqueId(), std::string(r.GetRoleName()),
+                      r.GetSequenceNumber());
+  };
+  results.expectAll();
+  results.expectOrder(Result::SC_ID, [](const Result& r) { return r.GetUniqueId(); });
+  results.expectOrder(Result::SC_TECHNICAL_POINT, [](const Result& r) {
+    const DbTechnicalPointRefC point = r.GetTechnicalPoint();
+    return point.IsNull() ? 0 : point->GetUniqueId();
   });
+  results.expectOrder(Result::SC_APPLICATION_ROLE, inRole);
+  results.expectOrder(Result::SC_APPLICATION_TIME, [](const Result& r) {
+    return std::pair(r.GetApplication()->GetUniqueId(), r.GetTimeStamp());
+  });
+  results.expectOrderInSets(inRole);
   DbPointResStatusFilterC flags;
   for (const auto& [positive, negative] : {std::pair(0, 0), {1, 0}, {3, 0}, {1, 2}, {0, 3}}) {
     flags.SetPositiveMask(static_cast<std::uint16_t>(positive));

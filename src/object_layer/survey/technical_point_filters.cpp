@@ -78,8 +78,7 @@ TechPointRectangleFilterC::CheckResultT TechPointRectangleFilterC::checkConsiste
 }
 
 TechPointDistanceSortFilterC::CheckResultT TechPointDistanceSortFilterC::checkConsistency() const {
-  return isSuitable(system_) ? TechPointRectangleFilterC::CR_OK
-                             : TechPointRectangleFilterC::CR_Unsuitable_System;
+  return isSuitable(system_) ? CR_OK : CR_Unsuitable_System;
 }
 
 }  // namespace ODM

@@ -179,13 +179,9 @@ private:
 /// The points in one of the appended rectangles; without any, those in the main one. Edges belong
 /// to a rectangle, points of class 50 are in none. Tests in memory.
 class TechPointRectangleFilterC
-    : public KindOfFilterC<TechPointRectangleFilterC, TechnicalPointC, 11> {
+    : public KindOfFilterC<TechPointRectangleFilterC, TechnicalPointC, 11>,
+      public TechPointPlaceFilterTypes {
 public:
-  using ReturnCodeT = std::uint32_t;
-  enum : ReturnCodeT { RC_OK, RC_Full, RC_Out_Of_Range, RC_Null_Pointer };
-  using CheckResultT = std::uint32_t;
-  enum : CheckResultT { CR_OK, CR_Unsuitable_System, CR_Swapped_Corners };
-
   TechPointRectangleFilterC() = default;
   explicit TechPointRectangleFilterC(const RectangleC& rectangle) : main_(rectangle) {}
 
@@ -212,10 +208,9 @@ private:
 
 /// Orders the points by their distance from a place.
 class TechPointDistanceSortFilterC
-    : public KindOfFilterC<TechPointDistanceSortFilterC, TechnicalPointC, 12> {
+    : public KindOfFilterC<TechPointDistanceSortFilterC, TechnicalPointC, 12>,
+      public TechPointPlaceFilterTypes {
 public:
-  using CheckResultT = TechPointRectangleFilterC::CheckResultT;
-
   explicit TechPointDistanceSortFilterC(const CoordinateReferenceSystemC& system = {},
                                         const CoordinatePointC& referencePoint = {})
       : system_(system), referencePoint_(referencePoint) {}
