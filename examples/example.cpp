@@ -1,435 +1,238 @@
-// A day in the field, recorded with the storage library.
+// A surveyor's day, kept with objects.
 //
 //   ./dev example [FOLDER]
 //
-// An instrument stands on a known point and measures a street: the mill, the edge of the road, the
-// ground around. All of it is stored in a job, listed and corrected. Then the job is closed and
-// opened again, and what was measured is found there. Without a folder the job is kept in a
-// temporary one, which goes with the program.
-//
-// The day as a whole stands at the end, in spendDay.
-#include <surveyjob/storage.h>
-#include <surveyjob/values.h>
+// In the morning the job gets its coordinate system and its codes. In the field an instrument
+// stands on a known point and measures a road; a line follows the measured points. In the evening
+// the job is listed and searched, and goes into the office's job. Without a folder both jobs are
+// kept in a temporary one, which goes with the program. storage.cpp beside it shows the functions
+// below the objects.
+#include <surveyjob/surveyjob.h>
 
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
+using namespace ODM;
+
 namespace {
 
-// ---- What every caller needs
-
-/// Each call answers KV7_OK, or why it has changed nothing. Here that ends the program.
-void must(const std::string& task, short status) {
-  if (status != KV7_OK) {
-    throw std::runtime_error(task + ": status " + std::to_string(status));
+/// A new job in a folder, open. Each database has a connection of its own.
+struct Job {
+  Job(const std::string& folder, const char* name) {
+    connection.SelectStorageType(nullptr);
+    connection.Connect(folder.c_str());
+    connection.CreateDatabase(name);
+    database.UseConnection(&connection);
+    database.Open(name, AS_Exclusive);
   }
-}
 
-/// Whether a search or a read delivered a record: there may be none, or no more.
-bool hasFound(const std::string& task, short status) {
-  if (status == KV7_NOT_FOUND || status == KV7_NO_MORE_RECORDS) {
-    return false;
-  }
-  must(task, status);
-  return true;
-}
-
-/// Records hold their texts in fields of fixed size, as UTF-8.
-template <std::size_t size>
-void setText(char (&field)[size], const std::string& text) {
-  if (text.size() >= size) {
-    throw std::runtime_error("too long: " + text);
-  }
-  text.copy(field, text.size());
-  field[text.size()] = 0;
-}
-
-// ---- In the office: a job, its coordinate system, its codes
-
-KV7_PROJECT createJob() {
-  KV7_PROJECT project;  // without a file name it gets the next free one
-  setText(project.jobName, "Mill Lane");
-  setText(project.creator, "A. Surveyor");
-  must("create a job", KV7_Create(project));
-  return project;
-}
-
-short openJob(KV7_PROJECT& project) {
-  short job = 0;
-  must("open the job", KV7_Open(project, job, KV7_OPENMODE::Exclusive));
-  return job;
-}
-
-/// Every record has a number, which it receives when it is added, and records name each other by
-/// these. Here a transformation set names its ellipsoid and its projection.
-std::uint16_t addCoordinateSystem(short job) {
-  KV7_REFELLIPS ellipsoid;
-  setText(ellipsoid.name, "WGS 84");
-  ellipsoid.semiMajorAxis = 6378137;
-  ellipsoid.flattening = 1 / 298.257223563;
-  must("add an ellipsoid", KV7_Add(job, ellipsoid));
-
-  KV7_MAPPRJ projection;
-  setText(projection.name, "UTM 32 north");
-  projection.ePrjType = 2;  // UTM
-  projection.params.utm = {.ZoneNumber = 32, .Hemisphere = 0};
-  must("add a projection", KV7_Add(job, projection));
-
-  KV7_TRFSET system;
-  setText(system.name, "WGS 84 / UTM 32");
-  system.ellipsoid = ellipsoid.key;
-  system.mapProjection = projection.key;
-  must("add a coordinate system", KV7_Add(job, system));
-  return static_cast<std::uint16_t>(system.key);
-}
-
-struct Codes {
-  std::uint32_t corner, road, ground;
+  DbConnectionC connection;
+  DbDatabaseC database;
 };
 
-Codes addCodeList(short job) {
-  KV7_CODEGROUP group;
-  setText(group.CGrpName, "Topography");
-  must("add a code group", KV7_Add(job, group));
-  const auto add = [&](const char* id, const char* description) {
-    KV7_CODE_DESCRIPTOR code;
-    code.CDeGrpNum = group.CGrpNum;
-    code.CDeSCut = 0x7FFFFFFF;  // no shortcut
-    setText(code.CDeID, id);
-    setText(code.CDeDescr, description);
-    must("add a code", KV7_Add(job, code));
-    return code.CDeNum;
-  };
-  return {.corner = add("BLD", "corner of a building"),
-          .road = add("EDGE", "edge of a road"),
-          .ground = add("GND", "point on the ground")};
+/// Everything that the work changes reaches the disk with the commit. When it throws, nothing does.
+template <class Work>
+void commit(Work work) {
+  DbTransactionC transaction;
+  transaction.Begin();
+  work();
+  transaction.Commit();
 }
 
-// ---- In the field: the instrument on its station
+/// Metres in the job's own grid: the first ordinate is the northing.
+SDI::PositionC positionAt(double north, double east, double height, std::uint32_t coordinateClass) {
+  SDI::PositionC position;
+  position.GetImpl()->system = {3, 1, 2};  // a grid in the job's datum, heights above the sea
+  position.GetImpl()->point = {north, east, height};
+  position.GetImpl()->coordinateClass = coordinateClass;
+  return position;
+}
+constexpr std::uint32_t given = 20, measured = 35, average = 30;  // the higher, the less it counts
 
-struct Place {
-  double east, north, height;
-};
-
-// What the ordinates of a position mean: a grid in the job's own datum, and heights above the sea.
-constexpr std::uint8_t grid = 3, ownDatum = 1, aboveSea = 2;
-
-KV7_COORD coordinateAt(const Place& place, std::uint16_t system) {
-  KV7_COORD coord;
-  coord.CSysK = grid;
-  coord.DatmK = ownDatum;
-  coord.HghtK = aboveSea;
-  coord.transformationSet = system;
-  coord.Time = KV7_CurrentTimeMJD();
-  coord.X = place.north;  // the first ordinate is the northing
-  coord.Y = place.east;
-  coord.Z = place.height;
-  return coord;
+DbTechnicalPointC* addPoint(DbDatabaseC& database, const DbAbstractPointRefC& point,
+                            const SDI::PositionC& position) {
+  DbTechnicalPointC* const added = DbTechnicalPointC::CreateTechnicalPoint(&database);
+  added->SetAbstractPoint(point);  // what has the id; it may have several positions
+  added->SetPosition(position);
+  added->SetTimeStamp(KV7_CurrentTimeMJD());
+  return added;
 }
 
-struct SetUp {
-  Place station;
-  double instrumentHeight;
-  std::uint16_t system;
-  KV7_ZNT_MEASUREMENT common;  // what all its measurements share
-};
-
-SetUp setUpInstrument(short job, std::uint16_t system) {
-  SetUp setUp = {{565'200, 5'932'400, 12.5}, 1.6, system, {}};
-
-  KV7_PNTCOORD station;
-  setText(station.info.PointID, "S1");
-  station.coord = coordinateAt(setUp.station, system);
-  station.coord.coordinateClass = 20;  // given: it counts before what is measured
-  must("add the station", KV7_Add(job, station, nullptr, nullptr));
-
-  KV7_INSTRUMENT_INFO instrument;
-  setText(instrument.InstTy, "Total station");
-  setText(instrument.serialNumber, "4711");
-  must("add the instrument", KV7_Add(job, instrument));
-
-  KV7_ZNT_CALIBRATION calibration;
-  calibration.InfNum = instrument.InfNum;
-  must("add its calibration", KV7_Add(job, calibration));
-
-  KV7_ZNT_CORRECTION weather;
-  weather.DryTemp = 18;
-  weather.pressure = 1013;
-  must("add the corrections", KV7_Add(job, weather));
-
-  KV7_INSTRUMENT_SETUP place;
-  place.InfNum = instrument.InfNum;
-  place.TPnNum = station.coord.PntNum;
-  place.instrumentHeight = static_cast<float>(setUp.instrumentHeight);
-  must("add the set-up", KV7_Add(job, place));
-
-  KV7_APPLICATION survey;  // the program on the instrument that the surveyor works with
-  setText(survey.ApplID, "Survey");
-  survey.Inf = instrument.InfNum;
-  survey.Set = place.SetNum;
-  survey.CTime = KV7_CurrentTimeMJD();
-  must("add the application", KV7_Add(job, survey));
-
-  setUp.common.ApplN = survey.AplNum;
-  setUp.common.InsSN = place.SetNum;
-  setUp.common.CorrN = weather.SetNum;
-  setUp.common.CaliN = calibration.CalNum;
-  setUp.common.reflectorHeight = 2;
-  return setUp;
+DbAbstractPointC* addId(DbDatabaseC& database, const std::wstring& id) {
+  DbAbstractPointC* const added = DbAbstractPointC::CreateAbstractPoint(&database);
+  added->SetPointId(id.c_str());
+  return added;
 }
 
-// ---- Measuring
-
-/// There is no instrument here. This is what it would read.
-KV7_ZNT_MEASUREMENT aim(const SetUp& setUp, const Place& target) {
-  KV7_ZNT_MEASUREMENT reading = setUp.common;
-  const double east = target.east - setUp.station.east;
-  const double north = target.north - setUp.station.north;
-  const double up =
-      target.height + reading.reflectorHeight - setUp.station.height - setUp.instrumentHeight;
-  reading.horizontalAngle = std::atan2(east, north);
-  reading.verticalAngle = std::atan2(std::hypot(east, north), up);  // from the zenith
-  reading.slopeDistance = std::hypot(east, north, up);
-  reading.Time = KV7_CurrentTimeMJD();
-  return reading;
+void print(const DbTechnicalPointRefC& point) {
+  const CoordinatePointC place = point->GetPosition().GetImpl()->point;
+  std::printf("  %-5ls %11.3f %11.3f %7.3f\n", point->GetAbstractPoint()->GetPointId(), place.x,
+              place.y, place.z);
 }
-
-Place placeOf(const SetUp& setUp, const KV7_ZNT_MEASUREMENT& reading) {
-  const double level = reading.slopeDistance * std::sin(reading.verticalAngle);
-  const double up = reading.slopeDistance * std::cos(reading.verticalAngle);
-  return {setUp.station.east + level * std::sin(reading.horizontalAngle),
-          setUp.station.north + level * std::cos(reading.horizontalAngle),
-          setUp.station.height + setUp.instrumentHeight + up - reading.reflectorHeight};
-}
-
-/// Stores a point, the measurement that it comes from, and its code. Answers it as the corner of a
-/// geometry, which knows the point by its number.
-GMP::Point3DC measure(short job, const SetUp& setUp, const std::string& id, std::uint32_t code,
-                      KV7_ZNT_MEASUREMENT reading) {
-  KV7_PNTCOORD point;
-  setText(point.info.PointID, id);
-  point.coord = coordinateAt(placeOf(setUp, reading), setUp.system);
-  point.coord.coordinateClass = '#';  // measured
-  point.coord.ApNum = reading.ApplN;
-  must("add point " + id, KV7_Add(job, point, nullptr, nullptr));
-
-  reading.ReTPN = point.coord.PntNum;
-  must("add its measurement", KV7_Add(job, reading));
-
-  KV7_CODE_INSTANCE given;
-  given.CInstOType = 1;  // to a point
-  given.CInstONum = point.info.APntNum;
-  given.CInstDescrNum = code;
-  must("give it a code", KV7_Add(job, given));
-
-  GMP::Point3DC corner(point.coord.Y, point.coord.X, point.coord.Z);
-  corner.GetVertex().SetID(static_cast<std::int32_t>(point.info.APntNum));
-  return corner;
-}
-
-struct Street {
-  std::vector<GMP::Point3DC> mill, road;
-};
-
-Street measureStreet(short job, const SetUp& setUp, const Codes& codes) {
-  const auto shoot = [&](char letter, int number, std::uint32_t code, double east, double north) {
-    const auto& [x, y, height] = setUp.station;
-    std::string id = std::to_string(1000 + number);
-    id[0] = letter;
-    const double slope = east / 50 + std::sin(north / 20) / 4;
-    return measure(job, setUp, id, code, aim(setUp, {x + east, y + north, height + slope}));
-  };
-  Street street;
-  constexpr double corners[6][2] = {{20, 15}, {32, 15}, {32, 24}, {27, 24}, {27, 29}, {20, 29}};
-  for (int i = 0; i < 6; ++i) {
-    street.mill.push_back(shoot('B', i + 1, codes.corner, corners[i][0], corners[i][1]));
-  }
-  for (int i = 0; i < 34; ++i) {
-    street.road.push_back(shoot('E', i + 1, codes.road, i * 5 - 80, i * i / 200.0 + 6));
-  }
-  for (int i = 0; i < 160; ++i) {
-    shoot('G', i + 1, codes.ground, i % 16 * 10 - 75, i / 16 * -8 - 4);
-  }
-  return street;
-}
-
-// ---- Drawing
-
-/// Features are lines and areas. One that is locked to survey points follows them: where these are
-/// now counts, not where its corners were drawn.
-template <class Geometry>
-void draw(short job, const std::string& id, const std::vector<GMP::Point3DC>& corners) {
-  constexpr std::uint32_t lockedToPoints = 4;
-  const GMP::RefCountPtrC<GMP::SpatialReferenceC> reference = new GMP::ProjectedCoordinateSystemC;
-  reference->SetCoordinateReferenceSystem({grid, ownDatum, aboveSea});
-  const GMP::RefCountPtrC<Geometry> geometry = new Geometry(reference.get());
-  for (std::size_t i = 1; i < corners.size(); ++i) {
-    GMP::LineC side;
-    side.Create(corners[i - 1], corners[i]);
-    geometry->AddSegment(side);
-  }
-  KV7_FEATURE feature;
-  setText(feature.FeatId, id);
-  feature.status = lockedToPoints;
-  must("give " + id + " its geometry", feature.SetGeometry(geometry.get()));
-  must("add " + id, KV7_Add(job, feature, 0));
-}
-
-void printFeature(short job, const std::string& id) {
-  KV7_FEATURE feature;
-  setText(feature.FeatId, id);
-  KV7_ITERATORSTATE state;
-  must("find " + id, KV7_Find(job, feature, state, KV7_KEYTYPE::FeatureId, KV7_COMPTYPE::Equal, 0));
-  GMP::RefCountPtrC<GMP::GeometryBaseC> geometry;
-  must("make the geometry of " + id, feature.GetGeometry(geometry));
-
-  const auto& sides = dynamic_cast<const GMP::SegmentCollectionC&>(*geometry);
-  double length = 0;
-  GMP::RefCountPtrC<GMP::SegmentC> side;
-  for (std::uint32_t i = 0; sides.GetSegment(i, side) >= 0; ++i) {
-    const GMP::VertexC from = side->GetFromPoint()->GetVertex();
-    const GMP::VertexC to = side->GetToPoint()->GetVertex();
-    length += std::hypot(to.GetX() - from.GetX(), to.GetY() - from.GetY());
-  }
-  std::printf("  %s: %u sides, %.2f m\n", id.c_str(), sides.GetSegmentCount(), length);
-}
-
-// ---- In the evening: what is there?
-
-void printPoint(const KV7_PNTCOORD& point) {
-  std::printf("  %-4s %9.2f %10.2f %5.2f", point.info.PointID, point.coord.Y, point.coord.X,
-              point.coord.Z);
-}
-
-/// A search delivers a record and begins an iteration, in which reads go on by the same key. (What
-/// records have of variable length is freed with KV7_FreeBlobMemory. Those of this day have none.)
-void printPointsWith(short job, const KV7_CODE_DESCRIPTOR& code) {
-  std::printf("\n%s, %s\n", code.CDeID, code.CDeDescr);
-  KV7_CODE_INSTANCE given;
-  given.CInstDescrNum = code.CDeNum;
-  KV7_ITERATORSTATE state;
-  short status =
-      KV7_Find(job, given, state, KV7_KEYTYPE::CodeInstanceDescriptor, KV7_COMPTYPE::Equal, 0);
-  int column = 0;
-  while (hasFound("read the codes of points", status) && given.CInstDescrNum == code.CDeNum) {
-    KV7_PNTCOORD point;
-    point.info.APntNum = given.CInstONum;
-    KV7_ITERATORSTATE one;
-    must("find a point by its number",
-         KV7_Find(job, point, one, KV7_KEYTYPE::PointNumber, KV7_COMPTYPE::Equal, 0));
-    printPoint(point);
-    column = (column + 1) % 3;
-    std::printf("%s", column == 0 ? "\n" : "");
-    status = KV7_Read(job, given, state, KV7_SEQUENCE::Next, 0);
-  }
-  std::printf("%s", column == 0 ? "" : "\n");
-}
-
-void printJob(short job, const KV7_PROJECT& project) {
-  std::uint32_t points = 0, measurements = 0;
-  must("count the points", KV7_GetNumRec(job, KV7_RECTYPE::Point, points));
-  must("count the measurements", KV7_GetNumRec(job, KV7_RECTYPE::ZntMeasurement, measurements));
-  KV7_TRFSET system;  // without a name: the first one is not less
-  KV7_ITERATORSTATE state;
-  must("find the coordinate system",
-       KV7_Find(job, system, state, KV7_KEYTYPE::TransformationSetName,
-                KV7_COMPTYPE::GreaterOrEqual, 0));
-  KV7_PNTCOORD station;
-  must("find the station", KV7_GetMain(job, "S1", station));
-  std::printf("%s: %u points in %s, %u measurements from\n", project.jobName, points, system.name,
-              measurements);
-  printPoint(station);
-  std::printf("\n");
-
-  KV7_CODE_DESCRIPTOR code;
-  state = {};
-  short status =
-      KV7_Find(job, code, state, KV7_KEYTYPE::CodeDescriptorId, KV7_COMPTYPE::GreaterOrEqual, 0);
-  while (hasFound("read the code list", status)) {
-    printPointsWith(job, code);
-    status = KV7_Read(job, code, state, KV7_SEQUENCE::Next, 0);
-  }
-}
-
-/// The pole did not stand on the edge of the road.
-void correctPoint(short job, const std::string& id, double toTheNorth) {
-  KV7_PNTCOORD point;
-  must("find " + id, KV7_GetMain(job, id.c_str(), point));
-  point.coord.X += toTheNorth;
-  must("correct " + id, KV7_Update(job, point.coord, nullptr, nullptr));
-  std::printf("\n%s goes %.2f m to the north, and the line with it\n", id.c_str(), toTheNorth);
-}
-
-// ---- The next day
-
-void findPoint(short job, const std::string& id) {
-  KV7_PNTCOORD point;
-  must("find " + id, KV7_GetMain(job, id.c_str(), point));
-  KV7_ZNT_MEASUREMENT reading;
-  reading.ReTPN = point.coord.PntNum;
-  KV7_ITERATORSTATE state;
-  must("find its measurement",
-       KV7_Find(job, reading, state, KV7_KEYTYPE::ZntMeasurementPoint, KV7_COMPTYPE::Equal, 0));
-  printPoint(point);
-  std::printf(", measured over %.3f m\n", reading.slopeDistance);
-}
-
-/// With a rectangle in the job's point filter, a search delivers from the map what lies in it.
-void findPointsIn(short job, const Place& from, const Place& to) {
-  KV7_PNTFILTER filter;
-  filter.rectangles[0] = {.isSet = 1,
-                          .rectangle = {.DatmK = ownDatum,
-                                        .CSysK = grid,
-                                        .first = {.X = from.north, .Y = from.east},
-                                        .second = {.X = to.north, .Y = to.east}}};
-  must("set the filter", KV7_SetFilter(job, filter));
-  KV7_PNTCOORD point;
-  KV7_ITERATORSTATE state;
-  must("search on the map",
-       KV7_Find(job, point, state, KV7_KEYTYPE::Spatial, KV7_COMPTYPE::Equal, 0));
-  std::printf("  from %.0f %.0f to %.0f %.0f:", from.east, from.north, to.east, to.north);
-  while (hasFound("read", KV7_Read(job, point, state, KV7_SEQUENCE::Next, 0))) {
-    std::printf(" %s", point.info.PointID);
-  }
-  std::printf("\n");
-  must("end the search", KV7_FinalizeIteration(job, KV7_RECTYPE::Point, state));
-  must("switch the filter off", KV7_SetPntFilterActive(job, 0));
-}
-
-// ---- The whole day
 
 void spendDay(const std::string& folder) {
-  must("use the folder " + folder, KV7_SetWorkDB(folder.c_str()));
-  KV7_PROJECT project = createJob();
-  short job = openJob(project);
-  const std::uint16_t system = addCoordinateSystem(job);
-  const Codes codes = addCodeList(job);
+  Job job(folder, "MILL_LANE");
+  DbDatabaseC& database = job.database;
 
-  const SetUp setUp = setUpInstrument(job, system);
-  Street street = measureStreet(job, setUp, codes);
-  street.mill.push_back(street.mill.front());  // an area ends where it begins
-  draw<GMP::Area2DC>(job, "Mill", street.mill);
-  draw<GMP::Polyline2DC>(job, "Mill Lane", street.road);
+  // ---- In the morning: what the day is measured in, and what is going to be measured
+  DbTransformationSetRefC system;
+  DbCodeDescriptorRefC edge;
+  commit([&] {
+    database.GetJobObject()->SetCreator(L"A. Surveyor");
+    DbUtmPrjParamC utm;
+    utm.SetZoneNumber(32);
+    DbProjectionC* const projection = DbProjectionC::CreateProjection(&database);
+    projection->SetName(L"UTM 32 north");
+    projection->SetProjectionParameters(&utm);
+    const DbEllipsoidC wgs84(L"WGS 84", 6378137, 1 / 298.257223563, 0, 0);
+    DbTransformationSetC* const set = DbTransformationSetC::CreateTransformationSet(&database);
+    set->SetName(L"WGS 84 / UTM 32");
+    set->SetReferenceEllipsoid(DbEllipsoidC::CreateEllipsoid(&database, &wgs84));
+    set->SetProjection(projection);
+    system = set;
 
-  printJob(job, project);
-  std::printf("\nFeatures\n");
-  printFeature(job, "Mill");
-  printFeature(job, "Mill Lane");
-  correctPoint(job, "E017", 0.5);
-  printFeature(job, "Mill Lane");
-  must("close the job", KV7_Close(job));
+    DbCodeGroupC* const group = DbCodeGroupC::CreateCodeGroup(&database);
+    group->SetName(L"Topography");
+    DbCodeDescriptorC* const code = DbCodeDescriptorC::CreateCodeDescriptor(&database);
+    code->SetCodeGroup(group);
+    code->SetCodeId(L"EDGE");
+    code->SetDescription(L"edge of a road");
+    edge = code;
+  });
 
-  job = openJob(project);
-  std::printf("\nClosed, opened again, and found\n");
-  findPoint(job, "E017");
-  const auto& [east, north, height] = setUp.station;
-  findPointsIn(job, {east, north, height}, {east + 30, north + 30, height});
-  must("close the job", KV7_Close(job));
+  // ---- In the field: the instrument on its station, with what corrects its readings
+  const double north = 5'932'400, east = 565'200, height = 12.5, instrumentHeight = 1.6;
+  DbApplicationRefC survey;
+  DbZNTCalibrationRefC calibration;
+  DbZNTCorrectionRefC weather;
+  commit([&] {
+    DbInstrumentInfoC* const instrument = DbInstrumentInfoC::CreateInstrumentInfo(&database);
+    DbZNTInstrumentSetupC* const setup = DbZNTInstrumentSetupC::CreateZNTInstrumentSetup(&database);
+    setup->SetInstrumentInfo(instrument);
+    setup->SetStationTechPoint(
+        addPoint(database, addId(database, L"S1"), positionAt(north, east, height, given)));
+    calibration = DbZNTCalibrationC::CreateZNTCalibration(&database);
+    calibration->SetInstrumentInfo(instrument);
+    weather = DbZNTCorrectionC::CreateZNTCorrection(&database);
+    const DbApplicationC program(L"Survey", 0, 20'000);  // what the surveyor works with
+    survey = DbApplicationC::CreateApplication(&database, &program);
+    survey->SetInstrumentInfo(instrument);
+    survey->SetInstrumentSetup(setup);
+    survey->SetCreationTime(KV7_CurrentTimeMJD());
+  });
+
+  // ---- Measuring: each point is safe before the next one is aimed at
+  std::vector<DbTechnicalPointRefC> road;
+  for (int i = 0; i < 12; ++i) {
+    // What the instrument reads: two angles and a distance, to a reflector 2 m above the ground.
+    const double direction = 0.4 + i * 0.1, zenith = 1.56, distance = 40 + i * 2.5;
+    const float reflector = 2;
+    const double level = distance * std::sin(zenith);
+    const double up = instrumentHeight + distance * std::cos(zenith) - reflector;
+    commit([&] {
+      DbAbstractPointC* const id = addId(database, L"E" + std::to_wstring(101 + i));
+      DbTechnicalPointC* const point =
+          addPoint(database, id,
+                   positionAt(north + level * std::cos(direction),
+                              east + level * std::sin(direction), height + up, measured));
+      point->SetCreatorApplication(survey);
+      DbZNTMeasurementC* const reading = DbZNTMeasurementC::CreateZNTMeasurement(&database);
+      reading->SetApplication(survey);
+      reading->SetZNTInstrumentSetup(survey->GetInstrumentSetup());
+      reading->SetZNTCalibration(calibration);
+      reading->SetZNTCorrection(weather);
+      reading->SetResultTechPoint(point);
+      reading->SetZNTMeasData(SDI::ZNTMeasDataC(
+          new ZNTMeasDataC(L"Prism", KV7_CurrentTimeMJD(), direction, zenith, distance, level, up,
+                           reflector, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0)));
+      edge->CreateCodeInstance(false)->SetOwner(id);
+      road.push_back(point);
+    });
+  }
+
+  // ---- A line that is locked to its points: when one of them moves, the line goes with it
+  DbFeatureRefC lane;
+  commit([&] {
+    const GMP::RefCountPtrC<GMP::SpatialReferenceC> grid = new GMP::ProjectedCoordinateSystemC;
+    grid->SetCoordinateReferenceSystem({3, 1, 2});
+    const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(grid.get());
+    GMP::Point3DC from;
+    for (const DbTechnicalPointRefC& point : road) {
+      const CoordinatePointC place = point->GetPosition().GetImpl()->point;
+      GMP::Point3DC to(place.y, place.x, place.z);
+      to.GetVertex().SetID(static_cast<std::int32_t>(point->GetAbstractPoint()->GetUniqueId()));
+      if (&point != &road.front()) {
+        GMP::LineC side;
+        side.Create(from, to);
+        line->AddSegment(side);
+      }
+      from = to;
+    }
+    lane = DbFeatureC::CreateFeature(&database);
+    lane->SetFeatureId(L"Mill Lane");
+    lane->SetGeometry(line.get());
+    lane->ModifyStatus(4, 0);
+  });
+
+  // ---- A second look at the first point: its average is kept from now on
+  DbTechnicalPointRefC again;
+  const DbTechPointIdFilterC first(L"E101", false);
+  commit([&] {
+    const DbTechnicalPointRefC point = DbTechnicalPointExtentC(&database).SelectElement(&first);
+    const CoordinatePointC place = point->GetPosition().GetImpl()->point;
+    again = addPoint(database, point->GetAbstractPoint(),
+                     positionAt(place.x + 0.012, place.y - 0.008, place.z + 0.004, measured));
+  });
+  CVT::ConverterC converter;
+  DbTechnicalPointC prototype;
+  prototype.SetCoordinateClass(average);
+  DbSimpleAveragePointListC list;
+  DbAverageManagerC averaging;
+  averaging.SetDatabase(&database);
+  averaging.SetConverter(&converter);
+  averaging.SetAveragePointPrototype(&prototype);
+  averaging.SetAveragePointList(&list);
+  const DbTechnicalPointRefC mean = averaging.MaintainAveragePoint(again);
+
+  // ---- In the evening: what is there?
+  commit([&] {
+    const DbTechnicalPointExtentC points(&database);
+    std::printf("%s: %u positions\n", database.GetDBName(), points.Cardinality());
+    const DbTechnicalPointSortCriterionC byId(SO_Ascending, DbTechnicalPointC::SC_POINT_ID);
+    DbTechnicalPointIteratorC each;
+    points.SetupIterator(&byId, each);
+    for (DbTechnicalPointRefC point; each.Next(point);) {
+      print(point);
+    }
+
+    std::printf("\nThe average of E101\n");
+    print(mean);
+
+    std::printf("\nWithin 20 m around 5932430 565230\n");
+    SDI::RectangleC area;
+    *area.GetImpl() = {{3, 1, 2}, {5'932'410, 565'210, 0}, {5'932'450, 565'250, 0}};
+    const DbTechPointRectangleFilterC inArea(area);
+    points.Select(&inArea, &byId, each);
+    for (DbTechnicalPointRefC point; each.Next(point);) {
+      print(point);
+    }
+    std::printf("\n%ls has %zu corners\n", lane->GetFeatureId(), road.size());
+  });
+
+  // ---- And into the office's job, with everything that belongs to it
+  Job office(folder, "OFFICE");
+  DbJobImportMementoC memento;  // which object has become which: nothing comes twice
+  DbJobC::PrepareImport(memento);
+  const std::uint32_t copied =
+      DbJobC::ImportTransformationSet(system, &office.database, memento) +
+      DbJobC::ImportApplications(&database, &office.database, memento, nullptr, false) +
+      DbJobC::ImportTechnicalPoints(&database, &office.database, memento, nullptr, false);
+  DbJobC::FinishImport(memento);
+  std::printf("%s has got %u objects\n", office.database.GetDBName(), copied);
 }
 
 }  // namespace
@@ -446,7 +249,7 @@ int main(int count, char** arguments) {
   int result = 0;
   try {
     spendDay(folder);
-  } catch (const std::exception& error) {
+  } catch (const DbErrorC& error) {
     std::fprintf(stderr, "%s\n", error.what());
     result = 1;
   }

@@ -1,18 +1,78 @@
 // A line, an area or another figure of the survey, built from points.
 #pragma once
 
+#include <surveyjob/geometry.h>
 #include <surveyjob/handles.h>
+
+#include <cstdint>
+
+namespace ODM {
+
+class FeatureApplicationFilterC;
+class FeatureCodeDescriptorFilterC;
+class FeatureCodeGroupFilterC;
+class FeatureDistanceSortFilterC;
+class FeatureGeometryTypeFilterC;
+class FeatureRectangleFilterC;
+class FeatureStatusFilterC;
+class FeatureTypeFilterC;
+
+}  // namespace ODM
 
 #pragma GCC visibility push(default)
 
 namespace ODM {
 
+class DbGenericResultC;
+
 class DbFeatureC : public ObjectHandleC<FeatureFamily>, public FeatureTypes {
 public:
+  using GeometryPtrC = GMP::RefCountPtrC<GMP::GeometryBaseC>;
+  using GeometryTypeT = GMP::GeometryBaseC::TypeT;
+
   using ObjectHandleC::ObjectHandleC;
   ~DbFeatureC() override;
   static DbFeatureC* CreateFeature(DbDatabaseC* database);
   static DbFeatureC* CreateFeature(DbDatabaseC* database, const DbFeatureC* prototype);
+
+  const wchar_t* GetFeatureId() const;
+  void SetFeatureId(const wchar_t* id);  // 16 characters
+  /// ERR_Foreign_Reference for an application of another database.
+  DbApplicationRefC GetCreatorApplication() const;
+  void SetCreatorApplication(const DbApplicationRefC& application);
+  double GetCreationTime() const;
+  void SetCreationTime(double time);
+  double GetModificationTime() const;
+  void SetModificationTime(double time);
+  std::uint8_t GetFeatureType() const;
+  void SetFeatureType(std::uint8_t type);
+  StoredPointKindT GetStoredPointKind() const;
+  void SetStoredPointKind(StoredPointKindT kind);
+  std::uint32_t GetStatus() const;
+  void ModifyStatus(std::uint32_t set, std::uint32_t clear);
+  SDI::DisplayAttributesC GetDisplayAttributes() const;
+  void SetDisplayAttributes(const SDI::DisplayAttributesC& attributes);
+
+  /// The feature's own geometry, which its copies and whoever set it have, too: who changes it sets
+  /// it again. Null for none. A commit fails when features cannot have such a geometry.
+  GeometryPtrC GetGeometry() const;
+  void SetGeometry(const GeometryPtrC& geometry);
+  /// A commit replaces it by the type of the geometry.
+  GeometryTypeT GetGeometryType() const;
+  void SetGeometryType(GeometryTypeT type);
+  std::uint32_t GetClosestGeometryPart() const;
+
+  /// Get... makes a result of the type when there is none yet, Peek... gives null then.
+  DbGenericResultC* GetGenericResult(const char* resultType);
+  const DbGenericResultC* PeekGenericResult() const;
+  /// Null removes the result. ERR_Result_Full for one with a capacity above 4096 bytes.
+  void SetGenericResult(DbGenericResultC* result);
+
+  /// What names this feature. The sets belong to it.
+  const DbCodeInstanceSetC* GetCodeInstanceSet() const;
+  /// The relations in which it is the parent, and those in which it is the child.
+  const DbFeatureRelationSetC* GetChildrenFeatureRelationSet() const;
+  const DbFeatureRelationSetC* GetParentFeatureRelationSet() const;
 };
 
 class DbFeatureRefC : public ReferenceHandleC<FeatureFamily> {
@@ -52,6 +112,167 @@ class DbFeatureFilterListC : public FilterListHandleC<FeatureFamily> {
 public:
   using FilterListHandleC::FilterListHandleC;
   ~DbFeatureFilterListC() override;
+};
+
+struct FeatureStatusFilterKind {
+  using Base = DbFeatureFilterC;
+  using Class = FeatureStatusFilterC;
+};
+
+/// Features that have all bits of the positive mask and none of the negative one.
+/// ERR_Invalid_Enum_Value from a query with other bits than those of 0xEE86.
+class DbFeatureStatusFilterC : public KindHandleC<FeatureStatusFilterKind> {
+public:
+  explicit DbFeatureStatusFilterC(std::uint32_t positiveMask = 0, std::uint32_t negativeMask = 0);
+  using KindHandleC::KindHandleC;
+  ~DbFeatureStatusFilterC() override;
+
+  std::uint32_t GetPositiveMask() const;
+  void SetPositiveMask(std::uint32_t mask);
+  std::uint32_t GetNegativeMask() const;
+  void SetNegativeMask(std::uint32_t mask);
+};
+
+struct FeatureGeometryTypeFilterKind {
+  using Base = DbFeatureFilterC;
+  using Class = FeatureGeometryTypeFilterC;
+};
+
+/// Features with geometries of certain types, or of all others. Bits 0 to 12 of the mask stand for
+/// the types of these numbers, bits 13 to 17 for 14 to 17 and 19; ERR_Invalid_Enum_Value from a
+/// query with other bits. A mask of 0 admits everything.
+class DbFeatureGeometryTypeFilterC : public KindHandleC<FeatureGeometryTypeFilterKind> {
+public:
+  explicit DbFeatureGeometryTypeFilterC(std::uint32_t mask = 0, bool exclusion = false);
+  using KindHandleC::KindHandleC;
+  ~DbFeatureGeometryTypeFilterC() override;
+
+  std::uint32_t GetGeometryFilterType() const;
+  void SetGeometryFilterType(std::uint32_t mask);
+  bool GetExclusionMode() const;
+  void SetExclusionMode(bool exclusion);
+};
+
+struct FeatureTypeFilterKind {
+  using Base = DbFeatureFilterC;
+  using Class = FeatureTypeFilterC;
+};
+
+/// Features of certain types, or of all others. ERR_Too_Many_Filter_Values from a query with more
+/// than 16 types; without types it admits everything.
+class DbFeatureTypeFilterC : public KindHandleC<FeatureTypeFilterKind> {
+public:
+  DbFeatureTypeFilterC();
+  DbFeatureTypeFilterC(std::uint32_t type, bool exclusion);
+  using KindHandleC::KindHandleC;
+  ~DbFeatureTypeFilterC() override;
+
+  void AppendFeatureType(std::uint32_t type);
+  int GetCount() const;
+  std::uint32_t GetFeatureTypeAt(int index) const;  // ERR_Out_Of_Range outside the list
+  void ClearFeatureTypes();
+  bool GetExclusionMode() const;
+  void SetExclusionMode(bool exclusion);
+};
+
+struct FeatureRectangleFilterKind {
+  using Base = DbFeatureFilterC;
+  using Class = FeatureRectangleFilterC;
+};
+
+/// Features whose geometry touches a rectangle. Those without geometry pass, too, except in the
+/// order by place. The first ordinate of a corner is its north. ERR_Wrong_Coordinate_System from a
+/// query when CheckConsistency gives CR_No_Position.
+class DbFeatureRectangleFilterC : public KindHandleC<FeatureRectangleFilterKind>,
+                                  public FeatureRectangleFilterTypes {
+public:
+  DbFeatureRectangleFilterC();
+  explicit DbFeatureRectangleFilterC(const SDI::RectangleC& rectangle);
+  using KindHandleC::KindHandleC;
+  ~DbFeatureRectangleFilterC() override;
+
+  SDI::RectangleC GetRectangle() const;
+  void SetRectangle(const SDI::RectangleC& rectangle);
+  CheckResultT CheckConsistency() const;
+};
+
+struct FeatureCodeGroupFilterKind {
+  using Base = DbFeatureFilterC;
+  using Class = FeatureCodeGroupFilterC;
+};
+
+/// Features with a code of one of these groups. Without groups it admits everything.
+class DbFeatureCodeGroupFilterC : public KindHandleC<FeatureCodeGroupFilterKind> {
+public:
+  DbFeatureCodeGroupFilterC();
+  explicit DbFeatureCodeGroupFilterC(const DbCodeGroupRefC& group);
+  using KindHandleC::KindHandleC;
+  ~DbFeatureCodeGroupFilterC() override;
+
+  void AppendCodeGroup(const DbCodeGroupRefC& group);
+  int GetCount() const;
+  DbCodeGroupRefC GetCodeGroupAt(int index) const;  // ERR_Out_Of_Range outside the list
+  void ClearCodeGroups();
+};
+
+struct FeatureCodeDescriptorFilterKind {
+  using Base = DbFeatureFilterC;
+  using Class = FeatureCodeDescriptorFilterC;
+};
+
+/// Features with one of these codes. Without codes it admits everything.
+class DbFeatureCodeDescriptorFilterC : public KindHandleC<FeatureCodeDescriptorFilterKind> {
+public:
+  DbFeatureCodeDescriptorFilterC();
+  explicit DbFeatureCodeDescriptorFilterC(const DbCodeDescriptorRefC& descriptor);
+  using KindHandleC::KindHandleC;
+  ~DbFeatureCodeDescriptorFilterC() override;
+
+  void AppendCodeDescriptor(const DbCodeDescriptorRefC& descriptor);
+  int GetCount() const;
+  DbCodeDescriptorRefC GetCodeDescriptorAt(int index) const;  // ERR_Out_Of_Range outside the list
+  void ClearCodeDescriptors();
+};
+
+struct FeatureDistanceSortFilterKind {
+  using Base = DbFeatureFilterC;
+  using Class = FeatureDistanceSortFilterC;
+};
+
+/// Features are not sorted by their distance from a point yet: there is no such filter. Every
+/// constructor raises ERR_Not_Implemented.
+class DbFeatureDistanceSortFilterC : public KindHandleC<FeatureDistanceSortFilterKind>,
+                                     public FeatureRectangleFilterTypes {
+public:
+  DbFeatureDistanceSortFilterC();
+  DbFeatureDistanceSortFilterC(const SDI::CoordinateReferenceSystemC& system,
+                               const SDI::CoordinatePointC& point);
+  using KindHandleC::KindHandleC;
+  ~DbFeatureDistanceSortFilterC() override;
+
+  SDI::CoordinateReferenceSystemC GetCRS() const;
+  void SetCRS(const SDI::CoordinateReferenceSystemC& system);
+  SDI::CoordinatePointC GetReferencePoint() const;
+  void SetReferencePoint(const SDI::CoordinatePointC& point);
+  CheckResultT CheckConsistency() const;
+};
+
+struct FeatureApplicationFilterKind {
+  using Base = DbFeatureFilterC;
+  using Class = FeatureApplicationFilterC;
+};
+
+/// The features that an application has created; with null those without application.
+class DbFeatureApplicationFilterC : public KindHandleC<FeatureApplicationFilterKind> {
+public:
+  DbFeatureApplicationFilterC();
+  explicit DbFeatureApplicationFilterC(const DbApplicationRefC& application);
+  using KindHandleC::KindHandleC;
+  ~DbFeatureApplicationFilterC() override;
+
+  DbApplicationRefC GetApplication() const;
+  void SetApplication(const DbApplicationRefC& application);
+  virtual bool Meets_condition(const DbFeatureC* feature) const;  // false for null
 };
 
 }  // namespace ODM

@@ -221,7 +221,22 @@ struct CodeAttributeInstanceTypes {
 struct FeatureTypes {
   using StoredPointKindT = std::uint32_t;
   using SortCriterionEnumT = std::uint32_t;
-  enum : SortCriterionEnumT { SC_ID = 0, SC_SPATIAL = 6 };
+  /// SC_TYPE: the type of the geometry, then that of the feature, then the id. By place only with a
+  /// filter by rectangle, and only ascending.
+  enum : SortCriterionEnumT {
+    SC_ID,
+    SC_FEATURE_ID,
+    SC_CREATION_TIME,
+    SC_MODIFICATION_TIME,
+    SC_APPLICATION_TIME,
+    SC_TYPE,
+    SC_SPATIAL
+  };
+};
+
+struct FeatureRectangleFilterTypes {
+  using CheckResultT = std::uint32_t;
+  enum : CheckResultT { CR_Consistent, CR_No_Position, CR_Swapped_Corners };
 };
 
 struct FeatureRelationTypes {

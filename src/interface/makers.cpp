@@ -113,6 +113,18 @@ constexpr KindRow filters[] = {
     {901, make<DbCodeInstParentFilterC>},
     {1001, make<DbCodeAttributeInstanceParentFilterC>},
     {1102, make<DbFreeCodeApplicationFilterC>},
+    {1201, make<DbFeatureStatusFilterC>},
+    {1202, make<DbFeatureGeometryTypeFilterC>},
+    {1203, make<DbFeatureTypeFilterC>},
+    {1204, make<DbFeatureRectangleFilterC>},
+    {1205, make<DbFeatureCodeGroupFilterC>},
+    {1206, make<DbFeatureCodeDescriptorFilterC>},
+    {1207, make<DbFeatureDistanceSortFilterC>},
+    {1208, make<DbFeatureApplicationFilterC>},
+    {1301, make<DbFeatureRelationParentFilterC>},
+    {1401, make<DbFeatureResultRolenameFilterC>},
+    {1402, make<DbFeatureResultStatusFilterC>},
+    {1403, make<DbFeatureResultParentFilterC>},
 };
 
 /// By the kind itself.

@@ -112,8 +112,15 @@ struct Features {
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     // From a copy: the record that others share must not get the live geometry, which callers may
-    // change.
-    Structure own(record);
+    // change. The copy has no generic result, since nobody would free it.
+    KV7_FEATUREDATA plain = record;
+    plain.blob = nullptr;
+    plain.blobSize = 0;
+    Structure own;
+    own = plain;
+    if (own.GetData() && record.GetData()) {
+      *own.GetData() = *record.GetData();
+    }
     Object::GeometryPtrC geometry;
     switch (own.GetGeometry(geometry)) {
       case KV7_OK:

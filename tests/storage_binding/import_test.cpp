@@ -187,6 +187,21 @@ TEST_F(ImportedTest, DamageStopsAtItsRecord) {
       JobC::importTechnicalPoints(&field->database, &office->database, memento, &whole, false), 2u);
 }
 
+TEST_F(ImportedTest, NeedsOpenJobs) {
+  inTransaction([&] { addPoint(field->database, L"A"); });
+  office = nullptr;
+  office = std::make_unique<OpenJob>(directory, "OFFICE", AS_Read_Only);
+  const auto error = [&] { return errorOf([&] { importPoints(*field, *office, memento); }); };
+  EXPECT_EQ(error(), ERR_Cannot_Open_Database);
+  office->database.close();
+  EXPECT_EQ(error(), ERR_Cannot_Open_Database);
+  office->database.open("OFFICE", AS_Read_Write);
+  field->database.close();
+  EXPECT_EQ(error(), ERR_Not_Connected);
+  field->database.open("FIELD", AS_Read_Write);
+  EXPECT_EQ(error(), 0u);
+}
+
 // A point that the destination has already, under a number of its own.
 TEST_F(ImportedTest, GoesOnWhenTheCauseIsMended) {
   inTransaction([&] { recordDay(field->database, 50); });
@@ -293,6 +308,10 @@ TEST_F(ImportedTest, OthersWaitForOneGroupAtMost) {
   newJob("OTHER");
   ChildProcess other(neighbour, {directory});
   ASSERT_TRUE(other.waitForCounter(0, 1));
+  FileInfoC file;
+  EXPECT_EQ(
+      errorOf([&] { field->connection.getStorage()->queryDatabaseFile("OTHER", file, false); }),
+      ERR_Database_Locked);
   const std::uint64_t before = other.counter(0);
   const std::uint32_t objects = importDay(*field, *office, memento);
   const std::uint64_t stored = other.counter(0) - before;

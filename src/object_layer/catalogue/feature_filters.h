@@ -50,11 +50,9 @@ private:
   bool exclusionMode_ = false;
 };
 
-class FeatureRectangleFilterC : public KindOfFilterC<FeatureRectangleFilterC, FeatureC, 1204> {
+class FeatureRectangleFilterC : public KindOfFilterC<FeatureRectangleFilterC, FeatureC, 1204>,
+                                public FeatureRectangleFilterTypes {
 public:
-  using CheckResultT = std::uint32_t;
-  enum : CheckResultT { CR_Consistent, CR_No_Position, CR_Swapped_Corners };
-
   FeatureRectangleFilterC() = default;
   explicit FeatureRectangleFilterC(const RectangleC& rectangle) : rectangle_(rectangle) {}
   bool allowsSpatialSort() const override { return true; }

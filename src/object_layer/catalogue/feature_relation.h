@@ -74,6 +74,8 @@ public:
                                            : FeatureRelationTypes::SC_CHILD_FEATURE),
         useParentRelation_(useParentRelation) {}
 
+  bool getUseParentRelation() const { return useParentRelation_; }
+
 protected:
   std::unique_ptr<FilterC<FeatureRelationC>> parentFilter() const override;
 
