@@ -131,7 +131,7 @@ public:
   //   DbJobC::FinishImport(memento);
   //
   // Any imports in any order make a run. With one memento no object is copied twice, and references
-  // of copies lead to copies; a reference to what has not come is null. Each import gives the
+  // of copies lead to copies; one to what has not come by then is null. Each import gives the
   // number of new objects.
   //
   // Only code groups and codes are matched with what the destination has. Anything else that it has

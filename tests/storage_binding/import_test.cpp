@@ -101,6 +101,20 @@ TEST_F(ImportedTest, ADayIsWholeInAnotherJob) {
   });
 }
 
+// The one that is selected names a point, of which another one is the creator.
+TEST_F(ImportedTest, OnlySelectedApplicationsCome) {
+  inTransaction([&] { recordDay(field->database, 3); });
+  const ApplTypeFilterC check(15001, false);
+  JobC::importApplications(&field->database, &office->database, memento, &check, false);
+  EXPECT_EQ(count<ApplicationC>(*office), 1u);
+  inTransaction([&] {
+    expectWhole(office->database);
+    const TechPointIdFilterC named(L"P2", false);
+    const auto point = d_ExtentC<TechnicalPointC>(&office->database).select_element(&named);
+    EXPECT_TRUE(point->getCreatorApplication().is_null());
+  });
+}
+
 TEST_F(ImportedTest, CodeListsAreCompleted) {
   const auto addGroup = [](OpenJob& job, const wchar_t* name) {
     auto* const group = createObject<CodeGroupC>(&job.database);
