@@ -357,7 +357,7 @@ public:
   explicit KindHandleC(std::same_as<API::ImplObjectC> auto* object) : Base(object) {}
   KindHandleC(const KindHandleC& other);
   KindHandleC& operator=(const KindHandleC& other);
-  ~KindHandleC() override;
+  virtual ~KindHandleC();  // no `override` here: not every base has a Clone to override
 
   /// A new copy; it goes with its handle, which the caller deletes.
   virtual Base* Clone() const;

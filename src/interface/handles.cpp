@@ -5,7 +5,7 @@
 namespace ODM {
 
 void raiseWithoutObject(const char* file, std::uint32_t line) {
-  DbErrorC::throwSpecializedError(20003,
+  DbErrorC::throwSpecializedError(ERR_Null_Pointer,
                                   "API-Wrapper-Class: in GetImpl(void)-Function: cannot "
                                   "'dynamic_cast' from OO-Layer-Object",
                                   "", file, line);

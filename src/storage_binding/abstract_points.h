@@ -28,7 +28,8 @@ public:
   void addNew(AbstractPointC& point) { new_.add(&point); }
   /// Null for a reference to another one than those that wait.
   AbstractPointC* takeNew(const d_Ref_AnyC& reference);
-  /// The rest, to which only changed technical points refer; 20026 for one without any.
+  /// The rest, to which only changed technical points refer; ERR_Parent_Without_Child for one
+  /// without any.
   void writeRest(UnitOfWorkC& unit);
 
   /// A point has another number from now on.

@@ -25,7 +25,7 @@ class VariantC;
 
 // ---- Texts
 
-/// UTF-8, ended within the field. 20027 for a text without room.
+/// UTF-8, ended within the field. ERR_Text_Too_Long for a text without room.
 void putText(char* field, std::size_t size, const wchar_t* text);
 template <std::size_t size>
 void putText(char (&field)[size], const wchar_t* text) {
@@ -41,7 +41,7 @@ void putBytes(char (&field)[size], const char* text) {
                                text ? std::char_traits<char>::length(text) + 1 : 1);
 }
 
-/// The field's own; 20027 for one without an end.
+/// The field's own; ERR_Text_Too_Long for one without an end.
 template <std::size_t size>
 const char* getBytes(const char (&field)[size]) {
   if (strnlen(field, size) == size) {
@@ -50,13 +50,14 @@ const char* getBytes(const char (&field)[size]) {
   return field;
 }
 
-/// 20027 for a stored text of more than N units, 30009 for one that is not UTF-8.
+/// ERR_Text_Too_Long for a stored text of more than N units, ERR_Invalid_Utf8 for one that is not
+/// UTF-8.
 template <std::uint32_t N, std::size_t size>
 WStringC<N> getText(const char (&field)[size]) {
   WStringC<N> text;
   std::uint32_t length = static_cast<std::uint32_t>(strnlen(field, size));
   if (const int failure = text.assignFromUtf8(field, length); failure != 0) {
-    raise(failure == -1 ? 20027 : 30009);
+    raise(failure == -1 ? ERR_Text_Too_Long : ERR_Invalid_Utf8);
   }
   return text;
 }
@@ -106,7 +107,7 @@ RectangleC getRectangle(const KV7_RECTANGLE& record);
 
 // ---- Parts. A record has a size and a pointer for each; it frees them itself.
 
-/// 20020 for more than 65,535 bytes.
+/// ERR_Result_Full for more than 65,535 bytes.
 void putPart(std::uint16_t& size, void*& part, const OutStreamC& stream);
 /// Null, and an undefined value, leave the part empty.
 void putResult(std::uint16_t& size, void*& part, const GenericResultC* result);

@@ -11,7 +11,7 @@ namespace ODM {
 std::uint32_t mapReturnCode(std::int32_t status, std::string& context, std::uint32_t defaultKind);
 
 /// The context is as a rule the name of the function that failed: "KV7_Add()". With status 0 the
-/// caller's own kind is raised. A kind that does not exist raises 10000.
+/// caller's own kind is raised. A kind that does not exist raises ERR_System_Failure.
 [[noreturn]] void throwStorageError(std::int32_t status, std::string context,
                                     std::uint32_t defaultKind, const char* file = __builtin_FILE(),
                                     std::uint32_t line = __builtin_LINE());

@@ -45,7 +45,7 @@ std::uint32_t KV7ExtentImplC::cardinality() {
   if (status == KV7_NO_FILE) {  // nothing of the class has ever been stored
     return 0;
   }
-  checkStatus(status, ": Call to KV7_GetNumRec() failed!", 30000);
+  checkStatus(status, ": Call to KV7_GetNumRec() failed!", ERR_Runtime_Error);
   return count;
 }
 

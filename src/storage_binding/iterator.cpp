@@ -129,7 +129,7 @@ void KV7IteratorImplC::raiseReadError(short status, const char* operation) const
   throwStorageError(status,
                     "KV7" + std::string(stored_->name) + "IteratorImplC::" + operation +
                         "\nAn attempt to acces database for reading data failed\n",
-                    20000);
+                    ERR_Logical_Error);
 }
 
 }  // namespace ODM

@@ -30,7 +30,7 @@ public:
             CompareTypeEnumT comparison);
 
 private:
-  KV7StorageC& storage() const;  // 20039 when the database is not the one that it was
+  KV7StorageC& storage() const;  // ERR_Database_Closed when the database is not the one that it was
   void move(KV7_SEQUENCE sequence);
   short readOn(ObjectLayerLock& lock, KV7_SEQUENCE sequence, std::optional<KV7_SEQUENCE> onwards);
   /// False when the tester ends the walk.

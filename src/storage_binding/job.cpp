@@ -119,7 +119,7 @@ public:
     storage_.checkOpen();
     const KV7_PROJECT record = descriptor();
     if (record.projectNumber != id.getUniqueId()) {
-      throwStorageError(KV7_NOT_FOUND, "KV7_Find()", 30002);
+      throwStorageError(KV7_NOT_FOUND, "KV7_Find()", ERR_Object_Not_Found);
     }
     std::unique_ptr<JobC> job = read(record, id);
     double lastChange = 0;
@@ -141,7 +141,7 @@ public:
       record.transformationSet = 0;
       status = KV7_Update(record);
     }
-    checkStatus(status, "KV7_Update()", 40002);
+    checkStatus(status, "KV7_Update()", ERR_Cannot_Modify_Object);
   }
 
 private:
@@ -155,7 +155,8 @@ private:
   }
   KV7_PROJECT descriptor() const {
     KV7_PROJECT record;
-    checkStatus(KV7_GetPrjParam(storage_.getDbHandle(), &record), "KV7_GetPrjParam()", 30002);
+    checkStatus(KV7_GetPrjParam(storage_.getDbHandle(), &record), "KV7_GetPrjParam()",
+                ERR_Object_Not_Found);
     return record;
   }
 

@@ -85,11 +85,11 @@ void KV7StorageC::createDatabase(const char* name) {
   checkName(name);
   selectWorkDatabase();
   if (!fits(name)) {
-    throwStorageError(KV7_INVALID_DATA, "KV7_Create( Project )", 30020);
+    throwStorageError(KV7_INVALID_DATA, "KV7_Create( Project )", ERR_Cannot_Create_Database);
   }
-  KV7_PROJECT project = projectOf(name, 30020);
+  KV7_PROJECT project = projectOf(name, ERR_Cannot_Create_Database);
   project.creationTime = getCurrentTime();
-  checkStatus(KV7_Create(project), "KV7_Create( Project )", 30020);
+  checkStatus(KV7_Create(project), "KV7_Create( Project )", ERR_Cannot_Create_Database);
 }
 
 void KV7StorageC::removeDatabase(const char* name) {
@@ -98,12 +98,12 @@ void KV7StorageC::removeDatabase(const char* name) {
   refuseOpenDatabase(name);
   selectWorkDatabase();
   if (std::strcmp(name, getGlobalTrafoSetName()) == 0) {
-    checkStatus(KV7_Remove(short{0}), "KV7_Remove( 0 )", 30021);
+    checkStatus(KV7_Remove(short{0}), "KV7_Remove( 0 )", ERR_Cannot_Remove_Database);
     return;
   }
-  KV7_PROJECT project = projectOf(name, 30015);
+  KV7_PROJECT project = projectOf(name, ERR_Database_Not_Found);
   (void)KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0);
-  checkStatus(KV7_Remove(project, 0), "KV7_Remove( Project )", 30021);
+  checkStatus(KV7_Remove(project, 0), "KV7_Remove( Project )", ERR_Cannot_Remove_Database);
 }
 
 void KV7StorageC::copyCodelist(const char* targetDatabase, const char* targetDirectory,
@@ -130,7 +130,7 @@ void KV7StorageC::copyCodelist(const char* targetDatabase, const char* targetDir
     case KV7_SEMANTIC_VERSION:
       raise(ERR_Other_Semantic_Version);
     default:
-      checkStatus(status, "KV7_CopyCodelist() failed!\n", 30000);
+      checkStatus(status, "KV7_CopyCodelist() failed!\n", ERR_Runtime_Error);
   }
 }
 
@@ -157,7 +157,7 @@ std::uint32_t KV7StorageC::getSizeOfOpenDatabase(const char* name) {
   if (handle == 0 && status == KV7_NO_FILE) {  // nobody has stored a coordinate system there
     return 0;
   }
-  checkStatus(status, "KV7_GetSizeOfOpenProject()", 20045);
+  checkStatus(status, "KV7_GetSizeOfOpenProject()", ERR_Size_Not_Readable);
   return size;
 }
 
@@ -166,9 +166,10 @@ std::uint32_t KV7StorageC::getSizeOfClosedDatabase(const char* name) {
   checkName(name);
   selectWorkDatabase();
   refuseOpenDatabase(name);
-  KV7_PROJECT project = projectOf(name, 30015);
+  KV7_PROJECT project = projectOf(name, ERR_Database_Not_Found);
   std::uint32_t size = 0;
-  checkStatus(KV7_GetSizeOfProject(project, size, 0), "KV7_GetSizeOfProject()", 20045);
+  checkStatus(KV7_GetSizeOfProject(project, size, 0), "KV7_GetSizeOfProject()",
+              ERR_Size_Not_Readable);
   return size;
 }
 
@@ -177,13 +178,13 @@ std::uint32_t KV7StorageC::getSizeOfLocalCodelist(const char* name) {
   checkName(name);
   selectWorkDatabase();
   refuseOpenDatabase(name);
-  KV7_PROJECT project = projectOf(name, 30015);
+  KV7_PROJECT project = projectOf(name, ERR_Database_Not_Found);
   std::uint32_t size = 0;
   const short status = KV7_GetSizeOfCodelist(project, size);
   if (status == KV7_INVALID_DATA) {  // it has none
     return 0;
   }
-  checkStatus(status, "KV7_GetSizeOfCodelist()", 20045);
+  checkStatus(status, "KV7_GetSizeOfCodelist()", ERR_Size_Not_Readable);
   return size;
 }
 
@@ -201,7 +202,7 @@ std::uint32_t KV7StorageC::getSizeOfTransformationSet(const d_Ref_AnyC& transfor
   if (status == KV7_INVALID_DATA) {
     raise(ERR_Runtime_Error);
   }
-  checkStatus(status, "KV7_GetSizeOfTrafoSet()", 30000);
+  checkStatus(status, "KV7_GetSizeOfTrafoSet()", ERR_Runtime_Error);
   return size;
 }
 
@@ -228,7 +229,7 @@ bool KV7StorageC::queryDatabaseFile(const char* name, FileInfoC& info, bool next
       raise(ERR_Database_Locked);
     }
     if (status != KV7_NO_FILE && status != KV7_INVALID_DATA) {
-      checkStatus(status, "KV7_GetFirstFileOfProject()", 20046);
+      checkStatus(status, "KV7_GetFirstFileOfProject()", ERR_File_Name_Not_Readable);
     }
     std::ranges::reverse(listedFiles_);
   }
@@ -279,7 +280,7 @@ bool KV7StorageC::getFirstDatabaseInfo(DatabaseInfoC* info) {
     listedDatabases_.emplace_back(project.name);
   }
   if (status != KV7_NO_MORE_RECORDS && status != KV7_NOT_FOUND) {
-    throwStorageError(status, "KV7_Read( Prj, FIRST )", 30022);
+    throwStorageError(status, "KV7_Read( Prj, FIRST )", ERR_Cannot_List_Databases);
   }
   std::ranges::reverse(listedDatabases_);
   isListing_ = true;
@@ -306,7 +307,7 @@ bool KV7StorageC::getNextDatabaseInfo(DatabaseInfoC* info) {
       return true;
     }
     if (status != KV7_NOT_FOUND) {
-      throwStorageError(status, "KV7_Read( Project, KV7_NEXT )", 30022);
+      throwStorageError(status, "KV7_Read( Project, KV7_NEXT )", ERR_Cannot_List_Databases);
     }
   }
   isListing_ = false;
@@ -337,7 +338,7 @@ void KV7StorageC::compactDatabase(const DatabaseInfoC* database, const char* dir
   }
   const short status = KV7Compact(KV7_DBTYPE::CodeListByName, database->DatabaseName, directory);
   if (status != KV7_OK) {
-    raise(status == KV7_NOT_INITIALISED ? 20042 : 30020);
+    raise(status == KV7_NOT_INITIALISED ? ERR_Invalid_Database_Name : ERR_Cannot_Create_Database);
   }
 }
 

@@ -19,7 +19,7 @@ constexpr short bufferTooSmall = -28;
 void checkWrite(short status, const char* context, std::uint32_t defaultKind,
                 const char* file = __builtin_FILE(), std::uint32_t line = __builtin_LINE()) {
   const bool isTooLarge = status == badFieldLength || status == bufferTooSmall;
-  checkStatus(status, context, isTooLarge ? 20020 : defaultKind, file, line);
+  checkStatus(status, context, isTooLarge ? ERR_Result_Full : defaultKind, file, line);
 }
 
 }  // namespace
@@ -82,7 +82,7 @@ void KV7ClassMapperC::insertObject(d_ObjectC* object) {
   const std::unique_ptr<RecordC> record = recordOf(*object);
   const short status = stored_.record.add(storage_.getDbHandle(), record->data());
   try {
-    checkWrite(status, "KV7_Add()", 40001);
+    checkWrite(status, "KV7_Add()", ERR_Cannot_Create_Object);
   } catch (const DbErrorC& error) {
     if (!stored_.refusesAsConstraint) {
       throw;
@@ -96,7 +96,8 @@ void KV7ClassMapperC::insertObject(d_ObjectC* object) {
 void KV7ClassMapperC::updateObject(d_ObjectC* object) {
   checkWritable(object, true);
   const std::unique_ptr<RecordC> record = recordOf(*object);
-  checkWrite(stored_.record.update(storage_.getDbHandle(), record->data()), "KV7_Update()", 40002);
+  checkWrite(stored_.record.update(storage_.getDbHandle(), record->data()), "KV7_Update()",
+             ERR_Cannot_Modify_Object);
 }
 
 void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
@@ -105,7 +106,7 @@ void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
   RecordC record(stored_.record);
   record.setNumber(id.getUniqueId());
   checkStatus(stored_.record.remove(storage_.getDbHandle(), record.data()), "KV7_DelByKey()",
-              40003);
+              ERR_Cannot_Delete_Object);
 }
 
 void KV7ClassMapperC::releaseLaterReference(const d_ObjectC::ObjectIdC& id,
@@ -115,7 +116,7 @@ void KV7ClassMapperC::releaseLaterReference(const d_ObjectC::ObjectIdC& id,
   if (deleted.contains({id.getDatabase(), stored_.laterReference->classId, number})) {
     number = 0;
     checkWrite(stored_.record.update(storage_.getDbHandle(), record->data()), "KV7_Update()",
-               40002);
+               ERR_Cannot_Modify_Object);
   }
 }
 
@@ -129,7 +130,7 @@ std::unique_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const
   KV7_ITERATORSTATE state;
   checkStatus(stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
                                   KV7_COMPTYPE::Equal, 0),
-              "KV7_Find()", 30002);
+              "KV7_Find()", ERR_Object_Not_Found);
   return record;
 }
 

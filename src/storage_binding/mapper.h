@@ -30,11 +30,13 @@ public:
                              const OrderedSetC<d_ObjectC::ObjectIdC>& deleted);
 
 protected:
-  /// 20039, 20041, 20047: the storage can't be written now.
+  /// ERR_Database_Closed, ERR_Database_Read_Only, ERR_No_Transaction: the storage can't be written
+  /// now.
   void checkWritable() const;
-  /// 20005, 20014: not the id of a stored object of the class.
+  /// ERR_Wrong_Type, ERR_Null_Reference: not the id of a stored object of the class.
   void checkId(const d_ObjectC::ObjectIdC& id) const;
-  /// And 20003, 20005, 20014: not an object of the class, or, if it must be one, no stored one.
+  /// And ERR_Null_Pointer, ERR_Wrong_Type, ERR_Null_Reference: not an object of the class, or, if
+  /// it must be one, no stored one.
   void checkWritable(const d_ObjectC* object, bool mustBeStored) const;
   /// The record of an object, with its parts.
   std::unique_ptr<RecordC> recordOf(d_ObjectC& object) const;

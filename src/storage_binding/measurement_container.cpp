@@ -55,7 +55,7 @@ void KV7GPSMeasDataContainerC::load() {
   isLoaded_ = true;
   const short status = KV7_ReadMDBRecord(handle, link_, &data_);
   hasData_ = status == KV7_OK;
-  checkStatus(status, "KV7_ReadMDBRecord()", 30002);
+  checkStatus(status, "KV7_ReadMDBRecord()", ERR_Object_Not_Found);
 }
 
 const SDI::GPSMeasDataImplC* KV7GPSMeasDataContainerC::unsaved(bool isPositionModified) const {

@@ -18,8 +18,8 @@ public:
 
   GPSMeasDataContainerC* clone() const override { return new KV7GPSMeasDataContainerC(*this); }
   void setData(const SDI::GPSMeasDataImplC& data) override;
-  /// 20047 outside an active transaction. A measurement that can't be read raises once; from then
-  /// on there is none.
+  /// ERR_No_Transaction outside an active transaction. A measurement that can't be read raises
+  /// once; from then on there is none.
   bool getData(SDI::GPSMeasDataImplC* data) override;
 
   /// What has to be saved with the point: null when the other program has it already.

@@ -49,7 +49,8 @@ void KV7AbstractPointMapperC::insertObject(d_ObjectC* object) {
 
 void KV7AbstractPointMapperC::insertAlone(AbstractPointC& point) {
   const std::unique_ptr<RecordC> record = recordOf(point);
-  checkStatus(stored_.record.add(storage_.getDbHandle(), record->data()), "KV7_Add()", 40001);
+  checkStatus(stored_.record.add(storage_.getDbHandle(), record->data()), "KV7_Add()",
+              ERR_Cannot_Create_Object);
   point.setObjectId({storage_.getRegistryHandle(), abstractPoint, record->number()});
 }
 
@@ -65,7 +66,7 @@ void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
       format("d_ObjectC::ObjectIdC.ClassID    = %u \nd_ObjectC::ObjectIdC.UniqueId   = %u \n",
              abstractPoint, record->number())
           .c_str(),
-      40002);
+      ERR_Cannot_Modify_Object);
 }
 
 // A technical point that was read last has brought the abstract one along, if it stands there.
@@ -92,7 +93,8 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   }
   const short status = newPoint ? KV7_Add(handle, both, data, position)
                                 : KV7_Add(handle, both.coord, data, position);
-  checkStatus(status, "KV7_Add()", status == KV7_SPATIAL_INDEX_REFUSED ? 20100 : 40001);
+  checkStatus(status, "KV7_Add()",
+              status == KV7_SPATIAL_INDEX_REFUSED ? 20100 : ERR_Cannot_Create_Object);
 
   if (newPoint) {
     newPoint->setObjectId({storage_.getRegistryHandle(), abstractPoint, both.info.APntNum});
@@ -117,7 +119,8 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   const short status = surveyjob::storage::onJob(storage_.getDbHandle(), [&](Job& job) {
     return updateCoordinate(job, coord, unsavedOf(point), leftPoint);
   });
-  checkStatus(status, isDeleted ? "KV7_DeleteTechnicalPoint()" : "KV7_Update()", 40002);
+  checkStatus(status, isDeleted ? "KV7_DeleteTechnicalPoint()" : "KV7_Update()",
+              ERR_Cannot_Modify_Object);
   if (KV7GPSMeasDataContainerC* const container = containerOf(point)) {
     container->written(coord);
   }
@@ -130,13 +133,14 @@ void KV7TechPointMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
   checkWritable();
   checkId(id);
   KV7_COORD record{.PntNum = id.getUniqueId()};
-  checkStatus(KV7_DelByKey(storage_.getDbHandle(), record), "KV7_DelByKey()", 40003);
+  checkStatus(KV7_DelByKey(storage_.getDbHandle(), record), "KV7_DelByKey()",
+              ERR_Cannot_Delete_Object);
 }
 
 RecordPtr KV7TechPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
   RecordPtr record = KV7ClassMapperC::readRecord(id);
   if ((record->as<KV7_PNTCOORD>().info.InfFlg & hasCoordinate) == 0) {
-    throwStorageError(KV7_NOT_FOUND, "KV7_Find()", 30002);
+    throwStorageError(KV7_NOT_FOUND, "KV7_Find()", ERR_Object_Not_Found);
   }
   return record;
 }

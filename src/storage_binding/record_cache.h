@@ -14,7 +14,7 @@ class KV7StorageCacheC {
 public:
   static constexpr std::size_t capacity = 8;  // the oldest one goes first
 
-  /// 20014 without class or number, 20003 for null.
+  /// ERR_Null_Reference without class or number, ERR_Null_Pointer for null.
   void put(const d_ObjectC::ObjectIdC& id, RecordPtr record);
   /// The newest one; null when there is none.
   RecordPtr get(const d_ObjectC::ObjectIdC& id) const;

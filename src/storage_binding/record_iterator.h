@@ -19,7 +19,7 @@ public:
 
   /// Reads on: KV7_OK, KV7_NO_MORE_RECORDS, or KV7_SCAN_ALLOWANCE_USED at a record that is not
   /// asked for; then the caller reads on from it. After any other status the iterator is where it
-  /// was. 20011: nothing is there that a next or previous record could follow.
+  /// was. ERR_Iterator_Not_Started: nothing is there that a next or previous record could follow.
   short read(short handle, KV7_SEQUENCE sequence);
 
   /// How a search is read.
@@ -28,7 +28,7 @@ public:
     std::optional<KV7_SEQUENCE> onwards;  // none: only the first record qualifies
   };
   /// Goes to where a search begins, and from now on in its order. KV7_NOT_FOUND: no record compares
-  /// so. 20014: the same object as one without number.
+  /// so. ERR_Null_Reference: the same object as one without number.
   short beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,
                     CompareTypeEnumT comparison, SearchT& search);
   void endSearch();

@@ -125,7 +125,7 @@ private:
 };
 
 /// What the library's filters say of status bits: all of the one mask must be set, none of the
-/// other one. 20006 for bits that the class does not have.
+/// other one. ERR_Invalid_Enum_Value for bits that the class does not have.
 template <class Mask>
 void selectBits(std::uint32_t bits, std::uint32_t allowed, bool mustBeSet, std::uint32_t& mode,
                 Mask& mask) {

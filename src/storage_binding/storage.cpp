@@ -87,7 +87,7 @@ void KV7StorageC::connect(const char* address) {
   if (status == KV7_OK) {
     status = KV7_GetWorkDB(reported);
   }
-  checkStatus(status, "KV7_SetWorkDB()", 20037);
+  checkStatus(status, "KV7_SetWorkDB()", ERR_Cannot_Connect);
   address_ = reported;
 }
 
@@ -104,7 +104,7 @@ void KV7StorageC::disconnect() {
 void KV7StorageC::selectWorkDatabase() const {
   if (!address_.empty() && surveyjob::storage::library().workDirectory != address_) {
     checkStatus(KV7_SetWorkDB(address_.c_str()),
-                "call to KV7_GetWorkDB() or to KV7_SetWorkDB() fails.\n", 20037);
+                "call to KV7_GetWorkDB() or to KV7_SetWorkDB() fails.\n", ERR_Cannot_Connect);
   }
 }
 
@@ -169,7 +169,7 @@ void KV7StorageC::openDatabase(const char* name, AccessStatusEnumT access,
     if (status == KV7_NOT_FOUND) {
       raise(ERR_Database_Not_Found);
     }
-    checkStatus(status, "KV7_Open( Project )", 30018);
+    checkStatus(status, "KV7_Open( Project )", ERR_Cannot_Open_Database);
   }
   try {
     databaseName_ = name;
@@ -200,7 +200,7 @@ void KV7StorageC::closeDatabase() {
   }
   KV7StorageRegistryC& registry = KV7StorageRegistryC::instance();
   if (!registry.isOpenInAnotherStorage(*this)) {
-    checkStatus(KV7_Close(getDbHandle()), "KV7_Close()", 30019);
+    checkStatus(KV7_Close(getDbHandle()), "KV7_Close()", ERR_Cannot_Close_Database);
   }
   (void)registry.unregisterStorage(*this);
   leaveDatabase();
@@ -310,7 +310,7 @@ void KV7StorageC::flushOutWriteBuffersToFiles() {
   selectWorkDatabase();
   // The shared coordinate systems open again when they are needed, as a job's files do.
   checkStatus(handle_ == 0 ? KV7_Close(0) : KV7_CloseAllPrjFiles(handle_),
-              "KV7_CloseAllPrjFiles(short) did not return KV7_OK!", 30000);
+              "KV7_CloseAllPrjFiles(short) did not return KV7_OK!", ERR_Runtime_Error);
 }
 
 }  // namespace ODM

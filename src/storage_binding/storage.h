@@ -35,7 +35,7 @@ public:
   KV7StorageC(const KV7StorageC&) = delete;
   KV7StorageC& operator=(const KV7StorageC&) = delete;
 
-  /// That of an open database; 20039 for a closed one.
+  /// That of an open database; ERR_Database_Closed for a closed one.
   static KV7StorageC& of(const DatabaseRegistryHandleC& database);
 
   void connect(const char* address) override;
@@ -95,8 +95,8 @@ public:
   KV7StorageCacheC& getCache() { return cache_; }
   AbstractPointsC& getAbstractPoints() { return abstractPoints_; }
 
-  void checkOpen() const;      // 20039
-  void checkWritable() const;  // and 20041, 20047
+  void checkOpen() const;      // ERR_Database_Closed
+  void checkWritable() const;  // and ERR_Database_Read_Only, ERR_No_Transaction
 
   /// Numbers for new objects of a class. Those that nobody takes are forgotten at the next start.
   void reservePrimaryKeys(DomainClassIDEnumT classId, std::uint32_t count);
@@ -107,11 +107,11 @@ private:
   using Keys = OrderedSetC<std::uint32_t>;
 
   void selectWorkDatabase() const;
-  void checkConnected() const;  // 20038
-  /// And 20042 for a text that can't be the name of a database.
+  void checkConnected() const;  // ERR_Not_Connected
+  /// And ERR_Invalid_Database_Name for a text that can't be the name of a database.
   void checkName(const char* name) const;
   std::string makeDatabaseKey(const std::string& name) const;
-  void refuseOpenDatabase(const char* name) const;  // 30016
+  void refuseOpenDatabase(const char* name) const;  // ERR_Database_Locked
   void leaveDatabase();
 
   std::uint32_t getNextPrimaryKey(DomainClassIDEnumT classId) const;

@@ -17,7 +17,7 @@ constexpr const char* defaultKey = "_d";
 constexpr const char* lastUsedKey = "_lu";
 
 std::string itemKey(std::size_t place) {
-  return "_" + std::to_string(place);
+  return std::string("_").append(std::to_string(place));
 }
 
 }  // namespace

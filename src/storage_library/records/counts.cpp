@@ -21,8 +21,11 @@ Status storedRelease(Job& job, KV7_DBTYPE kind, int number, _KV7_RELEASE& releas
 
 /// The first file that can be read speaks for all.
 Status releaseOfJobFiles(Job& job, _KV7_RELEASE& release) {
-  for (const int number : {0, 1, 2, 3, 8, 9, 10, 11, 12, 13, 14, 15, 16, 20, 23}) {
-    if (storedRelease(job, KV7_DBTYPE::JobFiles, number, release) == Status::ok) {
+  for (int number = 0; number < fileCount; ++number) {
+    const bool isOther = number == codeListFile || number == coordinateSystemFile ||
+                         number == sharedCoordinateSystemFile || number == nameListFile;
+    if (recordFile(number) && !isOther &&
+        storedRelease(job, KV7_DBTYPE::JobFiles, number, release) == Status::ok) {
       return Status::ok;
     }
   }

@@ -7,8 +7,6 @@
 
 namespace surveyjob::storage {
 
-namespace {}  // namespace
-
 PointRun::PointRun(Job& job, const char* pointId)
     : job_(job),
       file_(job.file(pointFile)),

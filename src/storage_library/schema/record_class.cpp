@@ -119,7 +119,7 @@ constexpr std::array table = {
         featureTexts),
     row(FeatureRelation, featureFile, 51, 1, numbers, featureRelationFields,
         shape<KV7_FEATURERELATION>),
-    row(FeatureResult, 10, 52, 1, numbers, featureResultFields, shape<KV7_FEATURE_RESULTS>,
+    row(FeatureResult, resultFile, 52, 1, numbers, featureResultFields, shape<KV7_FEATURE_RESULTS>,
         featureResultTexts),
     row(CodeGroup, codeListFile, 3, 0, numbers, codeGroupFields,
         shape<CodeGroupRecord, KV7_CODEGROUP>, codeGroupTexts, completeCodeGroup, resolveCodeGroup),
@@ -143,26 +143,26 @@ constexpr std::array table = {
         completePoint, resolvePoint),
     row(GeoidModel, coordinateSystemFile, 25, 4, 1, geoidModelFields, shape<KV7_GEOIDMODEL>,
         geoidModelTexts),
-    row(FreeCode, 3, 26, 0, 3, freeCodeFields, shape<KV7_FREECODE>),
+    row(FreeCode, freeCodeFile, 26, 0, 3, freeCodeFields, shape<KV7_FREECODE>),
     row(ControlPointPair, coordinateSystemFile, 30, 5, 1, controlPointPairFields,
         shape<ControlPointPairRecord, KV7_TRF_CONTROL>, controlPointPairTexts,
         completeControlPointPair, resolveControlPointPair),
     row(LocalGridModel, coordinateSystemFile, 36, 6, 1, localGridModelFields, shape<KV7_LOCG>,
         localGridModelTexts),
-    row(PointResult, 10, 40, 0, numbers, pointResultFields,
+    row(PointResult, resultFile, 40, 0, numbers, pointResultFields,
         shape<WithPart<KV7_PNT_RESULTS>, KV7_PNT_RESULTS>, pointResultTexts),
-    row(Application, 8, 0, none, numbers, applicationFields,
+    row(Application, applicationFile, 0, none, numbers, applicationFields,
         shape<WithPart<KV7_APPLICATION>, KV7_APPLICATION>, applicationTexts),
-    row(Vector, 9, 39, none, numbers, vectorFields, shape<KV7_VECTOR>, vectorTexts),
-    row(ZntCorrection, 11, 41, none, numbers, zntCorrectionFields,
+    row(Vector, vectorFile, 39, none, numbers, vectorFields, shape<KV7_VECTOR>, vectorTexts),
+    row(ZntCorrection, correctionFile, 41, none, numbers, zntCorrectionFields,
         shape<WithPart<KV7_ZNT_CORRECTION>, KV7_ZNT_CORRECTION>),
-    row(InstrumentInfo, 12, 42, 0, numbers, instrumentInfoFields,
+    row(InstrumentInfo, instrumentFile, 42, 0, numbers, instrumentInfoFields,
         shape<WithPart<KV7_INSTRUMENT_INFO>, KV7_INSTRUMENT_INFO>, instrumentInfoTexts),
-    row(InstrumentSetup, 12, 43, 1, numbers, instrumentSetupFields,
+    row(InstrumentSetup, instrumentFile, 43, 1, numbers, instrumentSetupFields,
         shape<WithPart<KV7_INSTRUMENT_SETUP>, KV7_INSTRUMENT_SETUP>),
-    row(ZntCalibration, 12, 44, 2, numbers, zntCalibrationFields,
+    row(ZntCalibration, instrumentFile, 44, 2, numbers, zntCalibrationFields,
         shape<WithPart<KV7_ZNT_CALIBRATION>, KV7_ZNT_CALIBRATION>),
-    row(ZntMeasurement, 13, 0, none, numbers, zntMeasurementFields,
+    row(ZntMeasurement, measurementFile, 0, none, numbers, zntMeasurementFields,
         shape<WithPart<KV7_ZNT_MEASUREMENT>, KV7_ZNT_MEASUREMENT>, measurementTexts),
     row(CodeInstance, codeInstanceFile, 46, 0, numbers, codeInstanceFields,
         shape<KV7_CODE_INSTANCE>),
@@ -172,7 +172,7 @@ constexpr std::array table = {
         shape<WithPart<KV7_ROAD_STATIONING>, KV7_ROAD_STATIONING>),
     row(RoadStationEquation, stationingFile, 49, 1, numbers, roadStationEquationFields,
         shape<KV7_ROAD_STATION_EQUATION>),
-    row(GpsReferenceStation, 12, 53, 3, numbers, gpsReferenceStationFields,
+    row(GpsReferenceStation, instrumentFile, 53, 3, numbers, gpsReferenceStationFields,
         shape<WithPart<KV7_GPS_REFERENCESTATION>, KV7_GPS_REFERENCESTATION>, referenceStationTexts),
     row(Attachment, attachmentFile, 29, none, numbers, attachmentFields, shape<KV7_ATTACHMENT>,
         attachmentTexts),
@@ -205,14 +205,14 @@ constexpr std::array<std::optional<RecordFile>, 24> files = [] {
   found[sessionFile] = {sessionKeys, {}};
   found[pointFile] = {pointKeys, pointTrees};
   found[attachmentFile] = {attachmentKeys, own.first(1)};
-  found[3] = {freeCodeKeys, own.subspan(1, 2)};
+  found[freeCodeFile] = {freeCodeKeys, own.subspan(1, 2)};
   found[codeListFile] = {codeListKeys, codeListTrees};
-  found[8] = {applicationKeys, own.first(2)};
-  found[9] = {vectorKeys, own.first(1)};
-  found[10] = {resultKeys, own.first(3)};
-  found[11] = RecordFile{};
-  found[12] = {instrumentKeys, own.first(1)};
-  found[13] = {measurementKeys, own.first(2)};
+  found[applicationFile] = {applicationKeys, own.first(2)};
+  found[vectorFile] = {vectorKeys, own.first(1)};
+  found[resultFile] = {resultKeys, own.first(3)};
+  found[correctionFile] = RecordFile{};
+  found[instrumentFile] = {instrumentKeys, own.first(1)};
+  found[measurementFile] = {measurementKeys, own.first(2)};
   found[codeInstanceFile] = {codeKeys, codeTrees};
   found[stationingFile] = {stationingKeys, own.first(3)};
   found[featureFile] = {featureKeys, own.first(7)};

@@ -28,7 +28,14 @@ namespace surveyjob::storage {
 inline constexpr int sessionFile = 0;
 inline constexpr int pointFile = 1;
 inline constexpr int attachmentFile = 2;
+inline constexpr int freeCodeFile = 3;
 inline constexpr int codeListFile = 6;
+inline constexpr int applicationFile = 8;
+inline constexpr int vectorFile = 9;
+inline constexpr int resultFile = 10;
+inline constexpr int correctionFile = 11;
+inline constexpr int instrumentFile = 12;
+inline constexpr int measurementFile = 13;
 inline constexpr int codeInstanceFile = 14;
 inline constexpr int stationingFile = 15;
 inline constexpr int featureFile = 16;
