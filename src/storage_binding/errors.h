@@ -1,6 +1,8 @@
 // Status codes of the storage library become errors of the object interface.
 #pragma once
 
+#include <surveyjob/errors.h>
+
 #include <cstdint>
 #include <string>
 
