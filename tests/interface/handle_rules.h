@@ -77,6 +77,29 @@ protected:
             }};
   }
 
+  /// A generic result that belongs to the object. What null does to it, classes differ in.
+  enum class Null { isIgnored, removes };
+  template <class Object>
+  static Attribute<Object> result(ODM::DbGenericResultC* (Object::*get)(const char*),
+                                  const ODM::DbGenericResultC* (Object::*peek)() const,
+                                  void (Object::*set)(ODM::DbGenericResultC*),
+                                  Null null = Null::isIgnored) {
+    return {[=](Object& object) {
+              ODM::DbGenericResultC given("type", 4096);
+              given.SetVariant("n", ODM::DbVariantC(ODM::DbVariantC::VT_Long, 5, 0));
+              (object.*set)(&given);
+              if (null == Null::isIgnored) {
+                (object.*set)(nullptr);
+              }
+              EXPECT_STREQ((object.*get)("another type")->GetResultType(), "type");
+            },
+            [=](const Object& object) {
+              ODM::DbVariantC value;
+              const ODM::DbGenericResultC* const found = (object.*peek)();
+              return found && found->GetVariant("n", value) && value.GetLongVal() == 5;
+            }};
+  }
+
   /// The first object of a class in the job as it is open now.
   template <class Family>
   typename Family::Reference first() {
