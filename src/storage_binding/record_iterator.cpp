@@ -206,31 +206,35 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
     return KV7_OK;
   }
 
+  if (stored_->widenKey && comparison != CT_Equal) {
+    stored_->widenKey(found->data());
+  }
   // A step back from what comes behind them leads to those before a key.
   const short status = find(order, comparison == CT_Equal           ? KV7_COMPTYPE::Equal
                                    : comparison == CT_Greater_Equal ? KV7_COMPTYPE::GreaterOrEqual
                                    : comparison == CT_Less          ? KV7_COMPTYPE::GreaterOrEqual
                                                                     : KV7_COMPTYPE::Greater);
-  if (status == KV7_OK) {
+  const std::size_t fixed = selection_->fixedFields(order);
+  const auto isWithinBorder = [&](const RecordC& record) {
+    return std::all_of(order.fields, order.fields + fixed, [&](const KeyFieldT* field) {
+      return field->isSame(record.data(), selection_->sample().data());
+    });
+  };
+  const bool hasBorder = fixed != 0 && comparison != CT_Equal && isWithinBorder(*key);
+  if (status == KV7_OK && !(isBackwards && hasBorder && !isWithinBorder(*found))) {
     standOn(found);
     if (isBackwards) {
       search.first = KV7_SEQUENCE::Previous;
     }
-  } else if (status == KV7_NOT_FOUND && isBackwards) {
+  } else if ((status == KV7_OK || status == KV7_NOT_FOUND) && isBackwards) {
     order_ = &order;
     state_ = {.recordNumber = 0, .index = indexOf(order), .search = 0};
     search.first = KV7_SEQUENCE::Last;
   } else {
     return status;
   }
-  if (comparison == CT_Equal) {
-    wanted_ = key;
-  } else {
-    const std::size_t fixed = selection_->fixedFields(order);
-    ignoresBorder_ = !std::all_of(order.fields, order.fields + fixed, [&](const KeyFieldT* field) {
-      return field->isSame(key->data(), selection_->sample().data());
-    });
-  }
+  wanted_ = comparison == CT_Equal ? key : nullptr;
+  ignoresBorder_ = !hasBorder;
   return KV7_OK;
 }
 
