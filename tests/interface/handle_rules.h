@@ -117,11 +117,8 @@ protected:
   }
   /// A reference of the same class into another job.
   template <class Reference>
-  Reference foreignTo(const Reference& reference) {
-    ODM::DbRefAnyC foreign;
-    foreign.GetImpl()->setObjectId(
-        {other_.database.GetImpl()->getRegistryHandle(), reference.GetImpl()->classId, 1});
-    return Reference(foreign);
+  Reference foreignTo(const Reference&) {
+    return referenceTo<Reference>(other_.database, 1);
   }
 
   /// The table is for an object that the storage accepts once all of it is set. Afterwards the job
@@ -159,7 +156,7 @@ protected:
     commit([&] { id = stored->GetUniqueId(); });
     reopen();
     commit([&] {
-      Object& found = *typename Family::Extent(&job->database).CreateRefForUniqueId(id).Ptr();
+      Object& found = *referenceTo<typename Family::Reference>(job->database, id).Ptr();
       expectAll(found, "the stored object");
       for (std::size_t i = 0; i < attributes.size(); ++i) {
         if (attributes[i].setWrong) {
@@ -172,6 +169,13 @@ protected:
   }
 
 private:
+  template <class Reference>
+  static Reference referenceTo(const ODM::DbDatabaseC& database, std::uint32_t id) {
+    ODM::DbRefAnyC any;
+    any.GetImpl()->setObjectId(
+        {database.GetImpl()->getRegistryHandle(), Reference().GetImpl()->classId, id});
+    return Reference(any);
+  }
   static ODM::d_Ref_AnyC& implOf(const ODM::DbRefAnyC& reference) {
     return *reference.DbRefAnyC::GetImpl();
   }

@@ -22,6 +22,7 @@
 #include "object_layer/survey/instrument_info.h"
 #include "object_layer/survey/point_result.h"
 #include "object_layer/survey/technical_point.h"
+#include "object_layer/survey/technical_point_filters.h"
 #include "object_layer/survey/znt_calibration.h"
 #include "object_layer/survey/znt_correction.h"
 #include "object_layer/survey/znt_instrument_setup.h"
@@ -598,6 +599,46 @@ TEST_F(QueriesTest, FeatureRelations) {
                 return (byParent ? object.getParentFeature() : object.getChildFeature()) == feature;
               },
               byParent ? 1u : 2u}};
+       }});
+}
+
+// The first position of each point shares its record with it.
+TEST_F(QueriesTest, TechnicalPoints) {
+  std::vector<d_RefC<AbstractPointC>> owners;
+  inTransaction([&] {
+    for (const d_RefC<TechnicalPointC>& point : points) {
+      owners.push_back(point->getAbstractPoint());
+    }
+  });
+  const auto idOf = [](const TechnicalPointC& object) {
+    return narrow(object.getAbstractPoint()->getPointId());
+  };
+  compare<TechnicalPointC>(
+      {[&](TechnicalPointC& object, std::uint32_t) {
+         object.setAbstractPoint(any(owners));
+         object.setCreatorApplication(any(applications, true));
+         object.setTimeStamp(time());
+       },
+       {[=](auto& object) { return Key{idOf(object)}; },
+        [](auto& object) { return Key{object.getTimeStamp()}; },
+        [](auto& object) {
+          return Key{double(numberOf(object.getCreatorApplication())), object.getTimeStamp()};
+        }},
+       [&] {
+         const std::wstring id = L"N" + std::to_wstring(below(10)), other = id + L"1";
+         const double from = time(), to = from + 3;
+         const d_RefC<ApplicationC> parent = any(applications, true);
+         return std::vector<Condition<TechnicalPointC>>{
+             {std::make_shared<TechPointIdFilterC>(id.c_str(), false),
+              [=](auto& object) { return idOf(object) == narrow(id.c_str()); }},
+             {std::make_shared<TechPointIdRangeFilterC>(L"N0", other.c_str()),
+              [=](auto& object) { return idOf(object) <= narrow(other.c_str()); }},
+             {std::make_shared<TechPointTimeRangeFilterC>(from, to),
+              [=](auto& object) {
+                return object.getTimeStamp() >= from && object.getTimeStamp() <= to;
+              }},
+             {std::make_shared<TechPointApplicationFilterC>(parent),
+              [=](auto& object) { return object.getCreatorApplication() == parent; }}};
        }});
 }
 
