@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "object_layer/core/locks.h"
@@ -85,6 +86,12 @@ private:
     std::uint32_t opening = 0;          // of the database, when its storage transaction started
     std::uint32_t contents = 0;         // what was open then
   };
+  /// Ids that follow each other stand side by side.
+  struct IdHashT {
+    std::size_t operator()(const d_ObjectC::ObjectIdC& id) const noexcept {
+      return id.getUniqueId() + id.getClassId() * std::size_t{0x9E3779B97F4A7C15};
+    }
+  };
   /// By the address of the registry entry: databases are always visited in the same order.
   using Databases = std::map<DatabaseRegistryHandleC, Enlisted>;
 
@@ -107,8 +114,9 @@ private:
   State state_ = State::idle;
   bool keepOriginals_ = true;
   bool allowDirtyReadOnly_ = false;
-  std::unordered_set<const d_ObjectC*> held_;          // every object that it frees at its end
-  std::map<d_ObjectC::ObjectIdC, d_ObjectC*> loaded_;  // null for an object deleted meanwhile
+  std::unordered_set<const d_ObjectC*> held_;  // every object that it frees at its end
+  /// Null for an object deleted meanwhile.
+  std::unordered_map<d_ObjectC::ObjectIdC, d_ObjectC*, IdHashT> loaded_;
   Databases databases_;
   std::optional<ObjectLayerLock> lock_;
   std::shared_ptr<TaskSlot> slot_;  // of the task that began the transaction
