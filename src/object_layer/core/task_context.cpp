@@ -12,16 +12,33 @@ InstanceC<TaskContextC>& context() {
   return place;
 }
 
+// The calling task's slot, for which it asks with every step: only the task itself sets it, so that
+// it needs no lock. It is good until the next clean-up. What is destroyed later than it, such as
+// static objects, looks into the map again.
+enum class Own { unknown, known, gone };
+thread_local Own own = Own::unknown;
+struct OwnSlotT {
+  ~OwnSlotT() { own = Own::gone; }
+  std::shared_ptr<TaskSlot> slot;
+  std::uint32_t cleanUps = 0;
+};
+thread_local OwnSlotT ownSlot;
+std::atomic<std::uint32_t> cleanUps;
+
 }  // namespace
 
 std::shared_ptr<TaskContextC> TaskContextC::instance() {
   return context().get();
 }
 void TaskContextC::cleanUp() {
+  ++cleanUps;
   context().reset();
 }
 
 std::shared_ptr<TaskSlot> TaskContextC::getSlot() const {
+  if (own == Own::known && ownSlot.cleanUps == cleanUps) {
+    return ownSlot.slot;
+  }
   const ObjectLayerLock lock(getTaskContextMutex());
   const auto found = slots_.find(getCurrentTaskId());
   return found != slots_.end() ? found->second : nullptr;
@@ -32,6 +49,11 @@ void TaskContextC::setSlot(std::shared_ptr<TaskSlot> slot) {
   if (slot) {
     // What no transaction uses is mostly an ended task's.
     std::erase_if(slots_, [](const auto& each) { return each.second.use_count() == 1; });
+    if (own != Own::gone) {
+      ownSlot.slot = slot;
+      ownSlot.cleanUps = cleanUps;
+      own = Own::known;
+    }
     slots_[getCurrentTaskId()] = std::move(slot);
   }
 }
