@@ -7,7 +7,7 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "object_layer/core/locks.h"
 #include "object_layer/core/object.h"
@@ -64,7 +64,7 @@ public:
   void forgetObject(d_ObjectC* object) noexcept;
 
   /// Whether the transaction holds the object.
-  bool findObject(const d_ObjectC* object) const { return held_.count(object) != 0; }
+  bool findObject(const d_ObjectC* object) const { return object->transaction_ == this; }
   /// Whether the transaction has read, or deleted, an object with this id.
   bool isLoaded(const d_ObjectC::ObjectIdC& id) const {
     d_ObjectC* object;
@@ -87,6 +87,11 @@ private:
   };
   /// By the address of the registry entry: databases are always visited in the same order.
   using Databases = std::map<DatabaseRegistryHandleC, Enlisted>;
+  struct HashOfId {
+    std::size_t operator()(const d_ObjectC::ObjectIdC& id) const {
+      return id.getUniqueId() ^ std::size_t{id.getClassId()} << 32;
+    }
+  };
 
   void takeLock();
   void leaveSlot();
@@ -94,6 +99,7 @@ private:
   void forgetContents(const DatabaseRegistryHandleC& database, Enlisted& enlisted);
   void checkHeld(const d_ObjectC& object) const;
   void hold(d_ObjectC* object);
+  static void letGo(d_ObjectC* object) noexcept;
   void write(bool isCheckpoint);
   void withdrawNumbers();
   void checkWritable() const;
@@ -107,8 +113,9 @@ private:
   State state_ = State::idle;
   bool keepOriginals_ = true;
   bool allowDirtyReadOnly_ = false;
-  std::unordered_set<const d_ObjectC*> held_;          // every object that it frees at its end
-  std::map<d_ObjectC::ObjectIdC, d_ObjectC*> loaded_;  // null for an object deleted meanwhile
+  d_ObjectC* held_ = nullptr;  // the first of those that it frees at its end
+  std::unordered_map<d_ObjectC::ObjectIdC, d_ObjectC*, HashOfId>
+      loaded_;  // null: deleted meanwhile
   Databases databases_;
   std::optional<ObjectLayerLock> lock_;
   std::shared_ptr<TaskSlot> slot_;  // of the task that began the transaction
