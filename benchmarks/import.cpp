@@ -24,43 +24,53 @@ constexpr int count = 10'000;
 constexpr int times = 3;
 constexpr int objectsInCommit = 1'000;
 
+double timeOf(int i) {
+  return 60'000 + i / 10'000.0;
+}
+
+d_RefC<TechnicalPointC> addPoint(d_DatabaseC& job, const d_RefC<ApplicationC>& application, int i) {
+  wchar_t id[8];
+  std::swprintf(id, std::size(id), L"%07d", i);
+  auto* const point = createObject<TechnicalPointC>(&job);
+  point->setAbstractPoint(d_RefC<AbstractPointC>(createObject<AbstractPointC>(&job, id)));
+  point->setCreatorApplication(application);
+  point->setTimeStamp(timeOf(i));
+  PositionC position;
+  position.system = {3, 1, 2};
+  position.coordinateClass = 35;
+  position.point = {i * 7'919LL % 20'000 + 0.5, i * 104'729LL % 20'000 + 0.5, 400};
+  point->setPosition(position);
+  return d_RefC<TechnicalPointC>(point);
+}
+
 /// One application with measured points.
 void survey(d_DatabaseC& job) {
-  const auto at = [](int i) { return 60'000 + i / 10'000.0; };
+  d_RefC<ApplicationC> application;
+  ZNTMeasurementC like;
   inHandleTransaction([&] {
-    auto* const application = createObject<ApplicationC>(&job, L"Survey", 1u, 15'000u);
+    application = createObject<ApplicationC>(&job, L"Survey", 1u, 15'000u);
     const d_RefC<InstrumentInfoC> instrument(createObject<InstrumentInfoC>(&job));
     auto* const setup = createObject<ZNTInstrumentSetupC>(&job);
     setup->setInstrumentInfo(instrument);
+    setup->setStationTechPoint(addPoint(job, application, count));
     auto* const calibration = createObject<ZNTCalibrationC>(&job);
     calibration->setInstrumentInfo(instrument);
-    const auto* const correction = createObject<ZNTCorrectionC>(&job);
-    for (int i = 0; i < count; ++i) {
-      wchar_t id[8];
-      std::swprintf(id, std::size(id), L"%07d", i);
-      auto* const point = createObject<TechnicalPointC>(&job);
-      point->setAbstractPoint(d_RefC<AbstractPointC>(createObject<AbstractPointC>(&job, id)));
-      point->setCreatorApplication(d_RefC<ApplicationC>(application));
-      point->setTimeStamp(at(i));
-      PositionC position;
-      position.system = {3, 1, 2};
-      position.coordinateClass = 35;
-      position.point = {i * 7'919 % 20'000 + 0.5, i * 104'729 % 20'000 + 0.5, 400};
-      point->setPosition(position);
-      if (i == 0) {
-        setup->setStationTechPoint(d_RefC<TechnicalPointC>(point));
-      }
-      auto* const measurement = createObject<ZNTMeasurementC>(&job);
-      measurement->setApplication(d_RefC<ApplicationC>(application));
-      measurement->setZNTInstrumentSetup(d_RefC<ZNTInstrumentSetupC>(setup));
-      measurement->setZNTCalibration(d_RefC<ZNTCalibrationC>(calibration));
-      measurement->setZNTCorrection(d_RefC<ZNTCorrectionC>(correction));
-      measurement->setResultTechPoint(d_RefC<TechnicalPointC>(point));
-      measurement->setZNTMeasData(ZNTMeasDataC(L"Prism", at(i), 1.5, 1.25, 20, 20, 0.5, 1.5f, 0, 0,
-                                               0, 0, 0, 0.034f, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1, 1, 1,
-                                               1, 1));
-    }
+    like.setApplication(application);
+    like.setZNTInstrumentSetup(d_RefC<ZNTInstrumentSetupC>(setup));
+    like.setZNTCalibration(d_RefC<ZNTCalibrationC>(calibration));
+    like.setZNTCorrection(d_RefC<ZNTCorrectionC>(createObject<ZNTCorrectionC>(&job)));
   });
+  for (int i = 0; i < count;) {
+    inHandleTransaction([&] {
+      do {
+        auto* const measurement = createObject<ZNTMeasurementC>(&job, std::as_const(like));
+        measurement->setResultTechPoint(addPoint(job, application, i));
+        measurement->setZNTMeasData(ZNTMeasDataC(L"Prism", timeOf(i), 1.5, 1.25, 20, 20, 0.5, 1.5f,
+                                                 0, 0, 0, 0, 0, 0.034f, 0, 0, 0, 0, 1, 1, 1, 1, 1,
+                                                 1, 1, 1, 1, 1));
+      } while (++i % objectsInCommit != 0);
+    });
+  }
 }
 
 /// The same rows, with the indexes of our records.

@@ -2,15 +2,10 @@
 #include <optional>
 #include <string>
 
-#include "benchmarks/object_job.h"
-#include "benchmarks/peer.h"
 #include "benchmarks/sqlite.h"
-#include "object_layer/core/connection.h"
-#include "object_layer/core/database.h"
+#include "benchmarks/stored_job.h"
 #include "object_layer/core/extent.h"
-#include "object_layer/core/transaction.h"
 #include "object_layer/survey/application.h"
-#include "storage_binding/start.h"
 
 namespace surveyjob::benchmark {
 namespace {
@@ -20,33 +15,6 @@ using namespace ODM;
 constexpr int together = 1'000;  // in one commit
 constexpr int commits = 50;
 constexpr int durable = 1'000;
-
-class Job {
-public:
-  Job(const char* name, const wchar_t* securityLevel) {
-    startStorageBinding();
-    check(connection_.selectStorageType(nullptr), "there is no storage");
-    connection_.connect(benchmarkDirectory().c_str());
-    connection_.createDatabase(name);
-    database.useConnection(&connection_);
-    database.open(name, AS_Exclusive);
-    database.setSpecificParameter("SecurityLevel", securityLevel);
-  }
-
-private:
-  ConnectionC connection_;
-
-public:
-  d_DatabaseC database;
-};
-
-template <class Action>
-void inTransaction(Action action) {
-  d_TransactionC transaction;
-  transaction.begin(false);
-  action();
-  transaction.commit();
-}
 
 // ---- Applications
 
@@ -110,7 +78,7 @@ private:
 
 void applications() {
   {
-    Job job("LOW", L"LOW");
+    StoredJob job("LOW", L"LOW");
     ApplicationTable peer("low.sqlite", Syncing::off);
     const Pair adding = nanosecondsSideBySide(
         commits, 1,
@@ -186,7 +154,7 @@ void applications() {
     printRow("find an application by time and load it", finding.ours / 1000, finding.peer / 1000,
              "us");
   }
-  Job job("DURABLE", L"MEDIUM");
+  StoredJob job("DURABLE", L"MEDIUM");
   ApplicationTable peer("durable.sqlite", Syncing::eachCommit);
   const Pair adding = nanosecondsSideBySide(
       durable, 100, [&](int i) { inTransaction([&] { addApplication(job.database, i); }); },

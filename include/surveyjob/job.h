@@ -131,7 +131,7 @@ public:
   //   DbJobC::FinishImport(memento);
   //
   // Any imports in any order make a run. With one memento no object is copied twice, and references
-  // of copies lead to copies; a reference to what has not come is null. Each import gives the
+  // of copies lead to copies; one to what has not come by then is null. Each import gives the
   // number of new objects.
   //
   // Only code groups and codes are matched with what the destination has. Anything else that it has
@@ -143,8 +143,10 @@ public:
   // station.
   //
   // The copies are committed in groups of some 1,000, and other tasks and programs work in between.
-  // An import runs transactions of its own: ERR_Transaction_Active when the task has one. After an
-  // error all that was committed stays and is whole. Mend the cause and call again with the same
+  // An import runs transactions of its own: ERR_Transaction_Active when the task has one. The
+  // destination must be open for writing (ERR_Cannot_Open_Database), the source need not.
+  //
+  // After an error all that was committed stays. Mend the cause and call again with the same
   // memento: then comes what is missing, and nothing a second time.
   //
   // When the program is killed, the source is as it was. The destination opens and has the groups

@@ -143,24 +143,6 @@ AveragePointListI* listOrNull(const DbAveragePointListI* list) {
   return list ? list->GetImplVirtual() : nullptr;
 }
 
-/// As long as the class of the handles is only declared, there are none.
-template <class Handle>
-TechPointCoordinateSystemFilterC* constraintsOf(const Handle* constraints) {
-  if constexpr (requires { sizeof(Handle); }) {
-    return valueOrNull(constraints);
-  } else {
-    return nullptr;
-  }
-}
-template <class Handle>
-Handle* handleOfConstraints(const TechPointCoordinateSystemFilterC* constraints) {
-  if constexpr (requires { sizeof(Handle); }) {
-    return ownHandle<Handle>(constraints);
-  } else {
-    return nullptr;
-  }
-}
-
 }  // namespace
 
 DbAverageManagerC::DbAverageManagerC() { hold<AverageManagerC>(*this); }
@@ -201,11 +183,10 @@ void DbAverageManagerC::SetAveragePointPrototype(const DbTechnicalPointC* protot
   GetImpl()->setAveragePointPrototype(valueOrNull(prototype));
 }
 DbTechPointCoordinateSystemFilterC* DbAverageManagerC::GetTargetCrsConstraints() const {
-  return handleOfConstraints<DbTechPointCoordinateSystemFilterC>(
-      GetImpl()->getTargetCrsConstraints());
+  return ownHandle<DbTechPointCoordinateSystemFilterC>(GetImpl()->getTargetCrsConstraints());
 }
 void DbAverageManagerC::SetTargetCRSConstraints(DbTechPointCoordinateSystemFilterC* constraints) {
-  GetImpl()->setTargetCRSConstraints(constraintsOf(constraints));
+  GetImpl()->setTargetCRSConstraints(valueOrNull(constraints));
 }
 DbAveragePointListI* DbAverageManagerC::GetAveragePointList() const {
   return ownHandle<DbAveragePointListI>(GetImpl()->getAveragePointList());
@@ -237,12 +218,12 @@ std::uint32_t DbAverageManagerC::BuildAvrgPointList(
     bool includeExcluded, const DbTechPointCoordinateSystemFilterC* constraints,
     bool markOutside) const {
   return GetImpl()->buildAvrgPointList(valueOrNull(database), valueOrNull(point), listOrNull(list),
-                                       includeExcluded, constraintsOf(constraints), markOutside);
+                                       includeExcluded, valueOrNull(constraints), markOutside);
 }
 SDI::CoordinateReferenceSystemC DbAverageManagerC::AutoDetermineTargetCRS(
     DbAveragePointListI* list, const DbTechPointCoordinateSystemFilterC* constraints) const {
   return copyIn<SDI::CoordinateReferenceSystemC>(
-      GetImpl()->autoDetermineTargetCRS(listOrNull(list), constraintsOf(constraints)));
+      GetImpl()->autoDetermineTargetCRS(listOrNull(list), valueOrNull(constraints)));
 }
 std::uint32_t DbAverageManagerC::HomogenizeAvrgPointList(
     DbAveragePointListI* list, const SDI::CoordinateReferenceSystemC& target) const {

@@ -87,6 +87,8 @@ struct CodeDescriptors {
         record.CDeUsageT, toAttributes(record.displayAttributes), record.status);
   }
 
+  static void widenKey(Structure& record) { record.CDeIntUse = 0; }
+
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
     switch (filter.getFilterType()) {
       case 701:

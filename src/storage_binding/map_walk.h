@@ -3,6 +3,9 @@
 // The library's search only goes forwards, and all copies of an iterator share it. So the walk
 // keeps the numbers that it was given: steps back, the last record and copies come from there. The
 // library ends the search when it begins another one and the last copy is gone.
+//
+// A few records that a filter leaves, found in the order of another index, are walked in the same
+// way.
 #pragma once
 
 #include <cstddef>
@@ -15,6 +18,11 @@ namespace ODM {
 
 class MapWalkC {
 public:
+  MapWalkC() = default;
+  /// Over these records, in place of a search.
+  explicit MapWalkC(std::vector<std::uint32_t> numbers)
+      : found_(std::make_shared<FoundT>(FoundT{std::move(numbers), {}, true})) {}
+
   /// As KV7RecordIteratorC::read, through the filter that the library has just now.
   short read(const StoredClassT& stored, short handle, KV7_SEQUENCE sequence, RecordPtr& record);
 

@@ -94,6 +94,14 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if (!record_ && (sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous)) {
     raise(ERR_Iterator_Not_Started);
   }
+  if (sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last) {
+    walksList_ = false;
+    if (selection_->orderOfFew() && order_ == &stored_->orders[0]) {
+      if (const short status = listFew(handle); status != KV7_OK) {
+        return status;
+      }
+    }
+  }
   const auto next = std::make_shared<RecordC>(stored_->record);
   if (record_) {
     next->takePlain(*record_);
@@ -103,7 +111,7 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if (filter.status() != KV7_OK) {
     return filter.status();
   }
-  if (order_->key == KV7_KEYTYPE::Spatial && !isCurrent) {
+  if ((order_->key == KV7_KEYTYPE::Spatial || walksList_) && !isCurrent) {
     return mapWalk_.read(*stored_, handle, sequence, record_);
   }
   const short status = readWithinBorder(handle, *next, state, sequence);
@@ -120,6 +128,25 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
     record_ = nullptr;
   }
   return status;
+}
+
+// Without this, who looks for one of a million would read them all.
+short KV7RecordIteratorC::listFew(short handle) {
+  KV7RecordIteratorC few(*stored_, selection_, *selection_->orderOfFew());
+  std::vector<std::uint32_t> numbers;
+  short status = few.read(handle, KV7_SEQUENCE::First);
+  for (; isDelivered(status); status = few.read(handle, KV7_SEQUENCE::Next)) {
+    if (status == KV7_OK) {
+      numbers.push_back(few.record()->number());
+    }
+  }
+  if (status != KV7_NO_MORE_RECORDS) {
+    return status;
+  }
+  std::ranges::sort(numbers);
+  mapWalk_ = MapWalkC(std::move(numbers));
+  walksList_ = true;
+  return KV7_OK;
 }
 
 short KV7RecordIteratorC::readWithinBorder(short handle, RecordC& record, KV7_ITERATORSTATE& state,
@@ -178,6 +205,7 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
     record_ = std::move(record);
   };
   search = {KV7_SEQUENCE::Current, onwards};
+  walksList_ = false;
   wanted_ = nullptr;
   ignoresBorder_ = false;
 
@@ -206,31 +234,35 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
     return KV7_OK;
   }
 
+  if (stored_->widenKey && comparison != CT_Equal) {
+    stored_->widenKey(found->data());
+  }
   // A step back from what comes behind them leads to those before a key.
   const short status = find(order, comparison == CT_Equal           ? KV7_COMPTYPE::Equal
                                    : comparison == CT_Greater_Equal ? KV7_COMPTYPE::GreaterOrEqual
                                    : comparison == CT_Less          ? KV7_COMPTYPE::GreaterOrEqual
                                                                     : KV7_COMPTYPE::Greater);
-  if (status == KV7_OK) {
+  const std::size_t fixed = selection_->fixedFields(order);
+  const auto isWithinBorder = [&](const RecordC& record) {
+    return std::all_of(order.fields, order.fields + fixed, [&](const KeyFieldT* field) {
+      return field->isSame(record.data(), selection_->sample().data());
+    });
+  };
+  const bool hasBorder = fixed != 0 && comparison != CT_Equal && isWithinBorder(*key);
+  if (status == KV7_OK && !(isBackwards && hasBorder && !isWithinBorder(*found))) {
     standOn(found);
     if (isBackwards) {
       search.first = KV7_SEQUENCE::Previous;
     }
-  } else if (status == KV7_NOT_FOUND && isBackwards) {
+  } else if ((status == KV7_OK || status == KV7_NOT_FOUND) && isBackwards) {
     order_ = &order;
     state_ = {.recordNumber = 0, .index = indexOf(order), .search = 0};
     search.first = KV7_SEQUENCE::Last;
   } else {
     return status;
   }
-  if (comparison == CT_Equal) {
-    wanted_ = key;
-  } else {
-    const std::size_t fixed = selection_->fixedFields(order);
-    ignoresBorder_ = !std::all_of(order.fields, order.fields + fixed, [&](const KeyFieldT* field) {
-      return field->isSame(key->data(), selection_->sample().data());
-    });
-  }
+  wanted_ = comparison == CT_Equal ? key : nullptr;
+  ignoresBorder_ = !hasBorder;
   return KV7_OK;
 }
 

@@ -38,6 +38,7 @@ public:
   const SelectionC& selection() const { return *selection_; }
 
 private:
+  short listFew(short handle);
   short readWithinBorder(short handle, RecordC& record, KV7_ITERATORSTATE& state,
                          KV7_SEQUENCE sequence) const;
   std::uint16_t indexOf(const KeyOrderT& order) const;
@@ -46,7 +47,8 @@ private:
   std::shared_ptr<const SelectionC> selection_;
   const KeyOrderT* order_;
   KV7_ITERATORSTATE state_;
-  MapWalkC mapWalk_;  // in the order of the map
+  MapWalkC mapWalk_;        // in the order of the map
+  bool walksList_ = false;  // the same over a few records in the order of their numbers
   RecordPtr record_;
   RecordPtr wanted_;            // during a search for records with the key of this one
   bool ignoresBorder_ = false;  // during a search for a key beyond it

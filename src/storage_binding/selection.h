@@ -91,6 +91,8 @@ public:
   }
   /// No record at all.
   void nothing() { isEmpty_ = true; }
+  /// Few records pass, and in the order of this sort kind they stand side by side.
+  void few(std::uint32_t sortKind) { few_ = &stored_.order(sortKind); }
 
   // ---- For walks
 
@@ -101,6 +103,8 @@ public:
   /// May raise what the making of an object raises.
   bool accepts(const RecordC& record, const d_ObjectC::ObjectIdC& id) const;
   const KeyOrderT& order(std::uint32_t sortKind) const;
+  /// The order in which a few records are found at once; null when there may be many.
+  const KeyOrderT* orderOfFew() const { return few_; }
   /// How many fields at the beginning of an order's key have one value, and a record with them.
   std::size_t fixedFields(const KeyOrderT& order) const;
   const RecordC& sample() const { return *sample_; }
@@ -115,6 +119,7 @@ private:
   std::unique_ptr<RecordC> sample_;
   std::vector<const KeyFieldT*> fields_;
   std::vector<std::unique_ptr<AnyFilterC>> rest_;
+  const KeyOrderT* few_ = nullptr;
   bool hasParent_ = false;
   bool isEmpty_ = false;
 };

@@ -22,6 +22,8 @@
 //     static void complete(SelectionC& selection, const AnyFilterC* filter);
 //     /// Optional: what a search needs of its key object besides.
 //     static void writeKey(const Object& note, Structure& record);
+//     /// Optional: what only a search for equal keys looks at is emptied.
+//     static void widenKey(Structure& record);
 //     /// Optional: how many objects there are, if not all records of the class are one.
 //     static short count(short handle, std::uint32_t& number);
 //     /// Optional: the dump, and its line for a record.
@@ -141,6 +143,7 @@ struct StoredClassT {
   void (*write)(const d_ObjectC& object, void* record);
   void (*writeParts)(const d_ObjectC& object, void* record);
   void (*writeKey)(const d_ObjectC& object, void* record);
+  void (*widenKey)(void* record);
   /// Null: as many as there are records.
   short (*count)(short handle, std::uint32_t& number);
   std::unique_ptr<d_ObjectC> (*read)(const void* record, const d_ObjectC::ObjectIdC& id);
@@ -222,6 +225,9 @@ constexpr StoredClassT storedClass() {
     stored.writeKey = [](const d_ObjectC& object, void* record) {
       Class::writeKey(static_cast<const Object&>(object), *static_cast<Structure*>(record));
     };
+  }
+  if constexpr (requires { &Class::widenKey; }) {
+    stored.widenKey = [](void* record) { Class::widenKey(*static_cast<Structure*>(record)); };
   }
   if constexpr (requires { &Class::count; }) {
     stored.count = Class::count;

@@ -40,6 +40,7 @@ void selectId(const TechPointIdFilterC& filter, SelectionC& selection) {
   } else {
     libraryFilter(selection).pointCount = 1;
     libraryFilter(selection).pointIds = &selection.keep(std::vector{id})->text;
+    selection.few(TechnicalPointTypes::SC_POINT_ID);
   }
 }
 

@@ -36,13 +36,13 @@ SDI::PositionC positionOf(const MeasuredPoint& measured) {
   return SDI::PositionC(new PositionC(measured.position));
 }
 double northingOf(const DbTechnicalPointRefC& point) {
-  return point->GetImpl()->getPosition().point.x;
+  return point->GetPosition().GetImpl()->point.x;
 }
 
 class Averaging : public StoredJobTest {
 protected:
   Averaging() {
-    prototype.GetImpl()->modifyStatus(0x40, 0);
+    prototype.ModifyStatus(0x40, 0);
     manager.SetAveragePointPrototype(&prototype);
     manager.SetConverter(&converter);
     manager.SetDatabase(&job->database);
@@ -111,7 +111,7 @@ TEST_F(Averaging, KeepsAnAveragePoint) {
   commit([&] {
     const auto found = manager.GetAveragePoint(&job->database, L"P1", {});
     EXPECT_NEAR(northingOf(found), 1.02, 1e-9);
-    EXPECT_EQ(found->GetImpl()->getStatus(), 0x40u);
+    EXPECT_EQ(found->GetStatus(), 0x40u);
   });
 }
 
@@ -149,7 +149,7 @@ TEST_F(Averaging, TellsHowFarEachPositionIsFromTheMean) {
     EXPECT_NEAR(list.GetNextEntry()->GetDiffOrd1(), -0.02, 1e-9);
 
     EXPECT_EQ(manager.TransferTempStatusToTechPoints(&list), 1u);
-    EXPECT_EQ(newest->GetTechPoint()->GetImpl()->getAveragingStatus(), 1u);
+    EXPECT_EQ(newest->GetTechPoint()->GetAveragingStatus(), 1u);
   });
 }
 
@@ -171,8 +171,15 @@ TEST_F(Averaging, OfOneSystemLeavesOutTheOthers) {
     EXPECT_TRUE(in(2).IsNull());
     manager.SetDoHomogenousAveraging(false);
     EXPECT_EQ(in(2).Ptr(), average.Ptr());
-    EXPECT_EQ(manager.BuildAvrgPointList(&job->database, point.Ptr(), &list, true, nullptr, true),
-              3u);
+    const auto countIn = [&](const DbTechPointCoordinateSystemFilterC* constraints) {
+      list.RemoveAll();
+      return manager.BuildAvrgPointList(&job->database, point.Ptr(), &list, true, constraints,
+                                        false);
+    };
+    EXPECT_EQ(countIn(nullptr), 3u);
+    const SDI::CoordinateReferenceSystemC other(new CoordinateReferenceSystemC(3, 2, 1));
+    const DbTechPointCoordinateSystemFilterC constraints(other, false, false, false);
+    EXPECT_EQ(countIn(&constraints), 1u);
   });
 }
 
@@ -189,10 +196,13 @@ TEST_F(Averaging, HasSettings) {
   EXPECT_EQ(fresh.GetTargetCrsConstraints(), nullptr);
   EXPECT_EQ(fresh.GetAveragePointList(), nullptr);
 
+  DbTechPointCoordinateSystemFilterC constraints;
+  manager.SetTargetCRSConstraints(&constraints);
   manager.SetPreferredDatum(5);
   manager.SetUseFixedWeights(true);
   manager.SetAvgLimitHorDist(0.5);
   manager.SetAvgLimitVertDist(0.25);
+  EXPECT_EQ(manager.GetTargetCrsConstraints()->GetImpl(), constraints.GetImpl());
   EXPECT_EQ(manager.GetPreferredDatum(), 5u);
   EXPECT_TRUE(manager.GetUseFixedWeights());
   EXPECT_EQ(manager.GetAvgLimitHorDist(), 0.5);

@@ -1,13 +1,21 @@
 // What commits cost: one flush each, however many files they change, and none where the program
 // does without.
+#include <malloc.h>
+#include <surveyjob/storage.h>
+
 #include <algorithm>
+#include <cstring>
 
 #include "object_layer/catalogue/code_descriptor.h"
 #include "object_layer/catalogue/feature.h"
+#include "object_layer/core/extent.h"
+#include "object_layer/core/variant.h"
+#include "object_layer/error_of.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/technical_point.h"
 #include "storage_binding/database_fixture.h"
+#include "storage_binding/storage.h"
 #include "support/disk.h"
 
 using namespace ODM;
@@ -59,4 +67,58 @@ TEST_F(CostsTest, ACommitIsOneFlush) {
     job.database.close();
     job.database.open("JOB", AS_Read_Write);
   }
+}
+
+namespace {
+
+std::size_t allocatedBytes() {
+  const struct mallinfo2 memory = mallinfo2();
+  return memory.uordblks + memory.hblkhd;
+}
+
+}  // namespace
+
+// Whatever becomes of a record: it is read, a filter rejects it, its parts are damaged.
+TEST_F(CostsTest, ReadingLeavesNothingBehind) {
+  const auto job = newJob();
+  const short handle = KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle();
+  char damaged[] = "\x01\xFF";
+  for (std::uint32_t i = 0; i < 500; ++i) {
+    KV7_APPLICATION record;
+    std::strcpy(record.ApplID, "Survey");
+    record.Type = i % 100 == 0 ? 15000 : 15001;
+    record.settings = damaged;
+    record.settingsSize = sizeof damaged;
+    ASSERT_EQ(KV7_Add(handle, record), KV7_OK);
+  }
+  inTransaction([&] {
+    for (int i = 0; i < 500; ++i) {
+      createObject<ApplicationC>(&job->database, L"Survey", 0, 15002)
+          ->getGenericSettings("Settings")
+          ->setVariant("text", VariantC(VariantC::VT_ASCIIString, std::string(200, 'x').c_str(),
+                                        VariantC::wholeText));
+    }
+  });
+  const d_ExtentC<ApplicationC> extent(&job->database);
+  const auto readAll = [&](std::uint32_t type) {
+    inTransaction([&] {
+      const ApplTypeFilterC filter(type, false);
+      d_IteratorC<ApplicationC> iterator;
+      extent.select(&filter, nullptr, iterator);
+      for (; iterator.not_done(); iterator.advance()) {
+        const std::uint32_t error = errorOf([&] { (void)iterator.get_element().ptr(); });
+        ASSERT_EQ(error, type == 15002 ? 0u : 30007u);
+      }
+    });
+  };
+  std::size_t before = 0;
+  for (int round = 0; round < 210; ++round) {  // about 100,000 records of each kind
+    if (round == 10) {
+      before = allocatedBytes();
+    }
+    for (const std::uint32_t type : {15000u, 15001u, 15002u}) {
+      readAll(type);
+    }
+  }
+  EXPECT_LT(allocatedBytes(), before + 50'000);
 }

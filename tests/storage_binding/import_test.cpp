@@ -101,6 +101,20 @@ TEST_F(ImportedTest, ADayIsWholeInAnotherJob) {
   });
 }
 
+// The one that is selected names a point, of which another one is the creator.
+TEST_F(ImportedTest, OnlySelectedApplicationsCome) {
+  inTransaction([&] { recordDay(field->database, 3); });
+  const ApplTypeFilterC check(15001, false);
+  JobC::importApplications(&field->database, &office->database, memento, &check, false);
+  EXPECT_EQ(count<ApplicationC>(*office), 1u);
+  inTransaction([&] {
+    expectWhole(office->database);
+    const TechPointIdFilterC named(L"P2", false);
+    const auto point = d_ExtentC<TechnicalPointC>(&office->database).select_element(&named);
+    EXPECT_TRUE(point->getCreatorApplication().is_null());
+  });
+}
+
 TEST_F(ImportedTest, CodeListsAreCompleted) {
   const auto addGroup = [](OpenJob& job, const wchar_t* name) {
     auto* const group = createObject<CodeGroupC>(&job.database);
@@ -185,6 +199,21 @@ TEST_F(ImportedTest, DamageStopsAtItsRecord) {
   const TechPointIdFilterC whole(L"?", true);
   EXPECT_EQ(
       JobC::importTechnicalPoints(&field->database, &office->database, memento, &whole, false), 2u);
+}
+
+TEST_F(ImportedTest, NeedsOpenJobs) {
+  inTransaction([&] { addPoint(field->database, L"A"); });
+  office = nullptr;
+  office = std::make_unique<OpenJob>(directory, "OFFICE", AS_Read_Only);
+  const auto error = [&] { return errorOf([&] { importPoints(*field, *office, memento); }); };
+  EXPECT_EQ(error(), ERR_Cannot_Open_Database);
+  office->database.close();
+  EXPECT_EQ(error(), ERR_Cannot_Open_Database);
+  office->database.open("OFFICE", AS_Read_Write);
+  field->database.close();
+  EXPECT_EQ(error(), ERR_Not_Connected);
+  field->database.open("FIELD", AS_Read_Write);
+  EXPECT_EQ(error(), 0u);
 }
 
 // A point that the destination has already, under a number of its own.
@@ -293,6 +322,10 @@ TEST_F(ImportedTest, OthersWaitForOneGroupAtMost) {
   newJob("OTHER");
   ChildProcess other(neighbour, {directory});
   ASSERT_TRUE(other.waitForCounter(0, 1));
+  FileInfoC file;
+  EXPECT_EQ(
+      errorOf([&] { field->connection.getStorage()->queryDatabaseFile("OTHER", file, false); }),
+      ERR_Database_Locked);
   const std::uint64_t before = other.counter(0);
   const std::uint32_t objects = importDay(*field, *office, memento);
   const std::uint64_t stored = other.counter(0) - before;

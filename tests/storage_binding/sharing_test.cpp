@@ -5,9 +5,14 @@
 #include <chrono>
 #include <thread>
 
+#include "object_layer/catalogue/ellipsoid.h"
 #include "object_layer/core/extent.h"
 #include "object_layer/error_of.h"
+#include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
+#include "object_layer/survey/free_code.h"
+#include "object_layer/survey/technical_point.h"
+#include "object_layer/survey/technical_point_filters.h"
 #include "storage_binding/database_fixture.h"
 
 using namespace ODM;
@@ -129,4 +134,98 @@ TEST_F(SharingTest, WalksEndWithTheirDatabase) {
   job->connection.createDatabase("OTHER");
   job->database.open("OTHER", AS_Read_Write);
   EXPECT_EQ(errorOf([&] { iterator.advance(); }), 20039u);
+}
+
+namespace {
+
+/// Walks while another task deletes every second object just before the walk comes to it.
+template <class T>
+std::uint32_t walkOverDeleted(d_DatabaseC& database, const FilterC<T>* filter,
+                              const SortCriterionC<T>& order) {
+  d_TransactionC transaction;
+  transaction.begin(false, true);
+  d_IteratorC<T> iterator;
+  d_ExtentC<T>(&database).select(filter, &order, iterator);
+  std::uint32_t seen = 0;
+  for (; iterator.not_done(); iterator.advance()) {
+    EXPECT_NE(iterator.get_element().ptr(), nullptr);
+    ++seen;
+    d_IteratorC<T> next(iterator);
+    next.advance();
+    if (next.not_done()) {
+      std::thread([object = next.get_element()]() mutable {
+        inTransaction([&] { object.delete_object(); });
+      }).join();
+    }
+  }
+  transaction.commit();
+  return seen;
+}
+
+}  // namespace
+
+TEST_F(SharingTest, WalksPassOverWhatOthersDelete) {
+  const auto job = newJob();
+  d_RefC<ApplicationC> application;
+  inTransaction([&] {
+    application = createObject<ApplicationC>(&job->database, L"Survey", 0, 15000);
+    for (int i = 0; i < 120; ++i) {
+      auto* code = createObject<FreeCodeC>(&job->database);
+      code->setTimeStamp(i);
+      code->setCreatorApplication(application);
+      auto* point =
+          createObject<AbstractPointC>(&job->database, (L"P" + std::to_wstring(i)).c_str());
+      auto* position = createObject<TechnicalPointC>(&job->database);
+      position->setAbstractPoint(d_RefC<AbstractPointC>(point));
+      PositionC place;
+      place.system = {3, 1, 0};
+      place.coordinateClass = 35;
+      place.point = {double(i), 0, 0};
+      position->setPosition(place);
+    }
+    d_TransactionC::current()->checkpoint();
+    application = d_RefC<ApplicationC>(application);
+  });
+  const FreeCodeApplicationFilterC children(application);
+  using Codes = SortCriterionC<FreeCodeC>;
+  using Points = SortCriterionC<TechnicalPointC>;
+  EXPECT_EQ(walkOverDeleted<FreeCodeC>(job->database, nullptr, Codes()), 60u);
+  EXPECT_EQ(walkOverDeleted<FreeCodeC>(job->database, &children, Codes(SO_Descending, 2)), 30u);
+  const TechPointRectangleFilterC area(RectangleC({3, 1, 0}, {-1, -1, 0}, {200, 1, 0}));
+  EXPECT_EQ(walkOverDeleted<TechnicalPointC>(job->database, &area, Points(SO_Ascending, 4)), 60u);
+  EXPECT_EQ(walkOverDeleted<TechnicalPointC>(job->database, &area, Points(SO_Ascending, 1)), 30u);
+  EXPECT_EQ(walkOverDeleted<TechnicalPointC>(job->database, nullptr, Points()), 15u);
+}
+
+// The coordinate systems that jobs share belong to a directory, and the library knows one at a
+// time.
+TEST_F(SharingTest, DirectoriesHaveTheirOwnCoordinateSystems) {
+  std::unique_ptr<OpenJob> jobs[2];
+  std::vector<std::wstring> names[2];
+  for (int i = 0; i < 2; ++i) {
+    jobs[i] = std::make_unique<OpenJob>(directory + std::to_string(i), "GLOBAL_TRAFO_SET");
+  }
+  for (int number = 0; number < 7; ++number) {
+    const int i = number % 3 == 0;
+    names[i].push_back(L"E" + std::to_wstring(number));
+    inTransaction(
+        [&] { createObject<EllipsoidC>(&jobs[i]->database)->setName(names[i].back().c_str()); });
+  }
+  d_TransactionC transaction;
+  transaction.begin();
+  d_IteratorC<EllipsoidC> iterators[2];
+  const SortCriterionC<EllipsoidC> byName(SO_Ascending, 1);
+  for (int i = 0; i < 2; ++i) {
+    d_ExtentC<EllipsoidC>(&jobs[i]->database).select(nullptr, &byName, iterators[i]);
+  }
+  for (std::size_t place = 0; place < 4; ++place) {
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_EQ(d_ExtentC<EllipsoidC>(&jobs[i]->database).cardinality(), names[i].size());
+      ASSERT_EQ(iterators[i].not_done(), place < names[i].size());
+      if (iterators[i].not_done()) {
+        EXPECT_EQ(iterators[i].get_element()->getName(), names[i][place]);
+        iterators[i].advance();
+      }
+    }
+  }
 }

@@ -30,8 +30,10 @@
 #include "object_layer/survey/znt_correction.h"
 #include "object_layer/survey/znt_instrument_setup.h"
 #include "object_layer/survey/znt_measurement.h"
+#include "record_engine/record_image.h"
 #include "storage_binding/record.h"
 #include "storage_binding/stored_class.h"
+#include "storage_library/records/stored_record.h"
 
 using namespace ODM;
 
@@ -82,10 +84,8 @@ std::unique_ptr<d_ObjectC> bareCopy(const d_ObjectC& object) {
   return copy;
 }
 
-/// The values of an object as bytes of its record, and those of its geometry.
+/// The values of an object as they are stored, and those of its geometry.
 std::string valuesOf(const d_ObjectC& object) {
-  const DomainClassIDEnumT id = object.getObjectId().getClassId();
-  const StoredClassT& stored = *storedClass(id);
   std::string geometry;
   const std::unique_ptr<d_ObjectC> copy = bareCopy(object);
   if (auto* const feature = dynamic_cast<FeatureC*>(copy.get())) {
@@ -96,10 +96,15 @@ std::string valuesOf(const d_ObjectC& object) {
     }
     feature->setGeometry({});
   }
+  const StoredClassT& stored = *storedClass(object.getObjectId().getClassId());
   RecordC record(stored.record);
   stored.write(*copy, record.data());
-  const std::size_t size = surveyjob::storage::recordClass(stored.record.type)->plainSize;
-  return std::string(static_cast<const char*>(record.data()), size) + geometry;
+  const surveyjob::storage::RecordClass& row = *surveyjob::storage::recordClass(stored.record.type);
+  surveyjob::storage::StoredRecord whole(row);
+  EXPECT_EQ(whole.takeFrom(record.data()), surveyjob::storage::Status::ok);
+  surveyjob::engine::RecordImage image;
+  EXPECT_TRUE(image.compose(row.fields, whole.buffer.bytes, 0, 65535));
+  return std::string(image.bytes(), image.bytes() + image.length()) + geometry;
 }
 
 void expectSameResult(const GenericResultC* from, const GenericResultC* to,

@@ -1,5 +1,8 @@
 #include "object_layer/import/copying.h"
 
+#include <cstddef>
+#include <memory_resource>
+#include <type_traits>
 #include <utility>
 
 #include "object_layer/catalogue/code_attribute_descriptor.h"
@@ -9,6 +12,7 @@
 #include "object_layer/core/generic_result.h"
 #include "object_layer/core/persistent.h"
 #include "object_layer/survey/abstract_point.h"
+#include "object_layer/survey/application.h"
 #include "object_layer/survey/technical_point.h"
 #include "object_layer/survey/znt_instrument_setup.h"
 
@@ -16,13 +20,24 @@ namespace ODM {
 
 namespace {
 
+/// The object if it is of the class, else null. Much quicker than a dynamic cast.
+template <class T, class Object>
+auto* as(Object& object) {
+  using Wanted = std::conditional_t<std::is_const_v<Object>, const T, T>;
+  return object.getObjectId().hasClassId(ClassTraits<T>::id) ? static_cast<Wanted*>(&object)
+                                                             : nullptr;
+}
+
 /// The parts of an object, in the order in which its class lists them.
 class ListedPartsC final : public PartsC {
+  std::byte place_[256];  // enough for most objects
+  std::pmr::monotonic_buffer_resource memory_{place_, sizeof place_};
+
 public:
   explicit ListedPartsC(d_ObjectC& object) { object.listParts(*this); }
 
-  std::vector<d_Ref_AnyC*> references;
-  std::vector<OwnedResultC*> results;
+  std::pmr::vector<d_Ref_AnyC*> references{&memory_};
+  std::pmr::vector<OwnedResultC*> results{&memory_};
 
 private:
   void take(d_Ref_AnyC& reference) override { references.push_back(&reference); }
@@ -32,7 +47,7 @@ private:
 
 /// Of the points that a set-up names only its station comes along.
 bool staysBehind(const d_ObjectC& original, const d_Ref_AnyC& reference) {
-  const auto* const setup = dynamic_cast<const ZNTInstrumentSetupC*>(&original);
+  const auto* const setup = as<ZNTInstrumentSetupC>(original);
   return setup && reference.getObjectId().hasClassId(ClassTraits<TechnicalPointC>::id) &&
          &reference != &setup->getStationTechPoint();
 }
@@ -40,11 +55,11 @@ bool staysBehind(const d_ObjectC& original, const d_Ref_AnyC& reference) {
 /// What a copy does not take over, since it has not been used in its new job yet, or would refuse
 /// what comes with it.
 void makeFresh(d_ObjectC& copied) {
-  if (auto* const point = dynamic_cast<AbstractPointC*>(&copied)) {
+  if (auto* const point = as<AbstractPointC>(copied)) {
     point->modifyStatus(0, AbstractPointC::markedDeleted);  // its positions could not follow
-  } else if (auto* const code = dynamic_cast<CodeDescriptorC*>(&copied)) {
+  } else if (auto* const code = as<CodeDescriptorC>(copied)) {
     code->setLastUsageTime(0);
-  } else if (auto* const attribute = dynamic_cast<CodeAttributeDescriptorC*>(&copied)) {
+  } else if (auto* const attribute = as<CodeAttributeDescriptorC>(copied)) {
     attribute->setLastUsedValue(VariantC());
     attribute->modifyCodeAttrDescrStatus(0, CodeAttributeDescriptorC::lastValueUsed);
   }
@@ -96,7 +111,7 @@ d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
   const d_Ref_AnyC reference(copied);
   memento_.note(source, reference);
   ++count_;
-  if (!source.getObjectId().hasClassId(ClassTraits<ApplicationC>::id)) {
+  if (!as<ApplicationC>(*original)) {
     open_.push_back({original, copied});
   }
   return reference;
@@ -127,7 +142,7 @@ void CopyingC::fill(Pair pair) {
     }
   }
   // The result of a position keeps its values, but names nothing any more.
-  if (!pair.original->getObjectId().hasClassId(ClassTraits<TechnicalPointC>::id)) {
+  if (!as<TechnicalPointC>(*pair.original)) {
     for (std::size_t i = 0; i < from.results.size(); ++i) {
       const GenericResultC* const result = from.results[i]->peek();
       if (!result || result->getPairs().empty()) {
@@ -152,9 +167,9 @@ void CopyingC::setResultReferences(const GenericResultC& from, GenericResultC& t
 }
 
 void CopyingC::copyChildren(const d_ObjectC& original) {
-  if (const auto* const code = dynamic_cast<const CodeDescriptorC*>(&original)) {
+  if (const auto* const code = as<CodeDescriptorC>(original)) {
     copyAll(code->getCodeAttributeDescriptorSet());
-  } else if (const auto* const transformation = dynamic_cast<const TransformationC*>(&original)) {
+  } else if (const auto* const transformation = as<TransformationC>(original)) {
     copyAll(transformation->getControlPointPairSet());
   }
 }

@@ -24,13 +24,16 @@ constexpr std::uint32_t groupSize = 1000;  // objects that share a transaction
 class ImportC {
 public:
   ImportC(JobImportMementoC& memento, d_DatabaseC& destination)
-      : copying(memento, destination, counts.objects), memento_(memento) {}
+      : copying(memento, destination, counts.objects),
+        memento_(memento),
+        destination_(destination) {}
 
   /// What the work has copied is written and known to the memento afterwards, or neither.
   template <class Work>
   void transact(const Work& work) {
     d_TransactionC transaction;
     transaction.begin();
+    checkCreation(&destination_);
     try {
       work();
       transaction.checkpoint();
@@ -88,6 +91,7 @@ public:
 
 private:
   JobImportMementoC& memento_;
+  d_DatabaseC& destination_;
   CountsT kept_;
 };
 

@@ -16,14 +16,14 @@ API::BaseC* JobImportMementoC::GetApiBase() const {
 }
 
 void JobImportMementoC::mapReference(const d_Ref_AnyC& source, d_Ref_AnyC& destination) const {
-  const d_ObjectC::ObjectIdC id = identityOf(source);  // the two may be one reference
-  destination.clear();
-  for (const Counterparts* const known : {&counterparts_, &notes_}) {
-    if (const auto found = known->find(id); found != known->end()) {
+  const d_Ref_AnyC present(source);  // the source itself may be older than its object's number
+  for (const Counterparts* const known : {&notes_, &counterparts_}) {
+    if (const auto found = known->find(present.getObjectId()); found != known->end()) {
       destination = found->second;
       return;
     }
   }
+  destination.clear();
 }
 
 void JobImportMementoC::addMapping(const d_Ref_AnyC& source, const d_Ref_AnyC& destination) {

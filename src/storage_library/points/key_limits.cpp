@@ -57,13 +57,25 @@ void KeyLimits::limitIds(const KV7_PNTFILTER& filter) {
       behindIds_.clear();
     }
   }
+  const auto limitTo = [this](const std::string& first, const std::string& end) {
+    firstId_ = std::max(firstId_, first);
+    if (!end.empty() && (behindIds_.empty() || end < behindIds_)) {
+      behindIds_ = end;
+    }
+  };
+  if (filter.pointCount != 0 && filter.pointIds && !filter.pointNumbers) {
+    std::string first = idOf(filter.pointIds[0]);
+    std::string end;
+    for (std::uint32_t i = 0; i < filter.pointCount; ++i) {
+      const std::string id = idOf(filter.pointIds[i]);
+      first = std::min(first, id);
+      end = std::max(end, behind(id));
+    }
+    limitTo(first, end);
+  }
   const std::string pattern = idOf(filter.idPattern);
   const std::string beginning = pattern.substr(0, pattern.find_first_of("?*"));
-  const std::string end = behindAllOf(beginning);
-  firstId_ = std::max(firstId_, beginning);
-  if (!end.empty() && (behindIds_.empty() || end < behindIds_)) {
-    behindIds_ = end;
-  }
+  limitTo(beginning, behindAllOf(beginning));
 }
 
 void KeyLimits::limitTimes(const KV7_PNTFILTER& filter) {

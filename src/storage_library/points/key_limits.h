@@ -1,6 +1,6 @@
 // Where along an index a point filter can accept anything: a walk begins and ends there.
 //
-//   index of ids    ranges of ids, and a pattern up to its first wildcard
+//   index of ids    listed ids, ranges of them, and a pattern up to its first wildcard
 //   index of times  ranges of times
 #pragma once
 
