@@ -34,8 +34,8 @@ std::uint32_t add(short job, Record record) {
   return number;
 }
 
-short openJob(const char* name, KV7_SECLEVEL level) {
-  KV7_PROJECT project;
+short openJob(const char* name, KV7_SECLEVEL level, KV7_PROJECT& project) {
+  project = {};
   std::strncpy(project.name, name, sizeof project.name - 1);
   short job = 0;
   check(KV7_Init(INIT_MODE::Normal) == KV7_OK &&
@@ -184,6 +184,10 @@ public:
     walk_->reset();
     find_->reset();
   }
+  void close() {
+    endReading();
+    database.run("PRAGMA wal_checkpoint(TRUNCATE)");
+  }
 
   Sqlite database;
 
@@ -205,14 +209,14 @@ private:
   std::optional<Statement> insert_, update_, walk_, find_;
 };
 
-/// Does the work a thousand times in each transaction.
-template <class Work>
-double committedTogether(Sqlite& database, Work work) {
-  return nanosecondsEach(amount, [&](int i) {
+/// Work of which the peer does a thousand in each transaction.
+template <class Ours, class Peers>
+Pair committedTogether(Sqlite& database, Ours ours, Peers peers) {
+  return nanosecondsSideBySide(amount, together, ours, [&](int i) {
     if (i % together == 0) {
       database.run("BEGIN");
     }
-    work(i);
+    peers(i);
     if ((i + 1) % together == 0) {
       database.run("COMMIT");
     }
@@ -229,11 +233,12 @@ void compare() {
   std::iota(anyOrder.begin(), anyOrder.end(), 0);
   std::shuffle(anyOrder.begin(), anyOrder.end(), std::mt19937(1));
   const auto any = [&](int i) { return anyOrder[static_cast<std::size_t>(i)]; };
-  const auto print = [&](const std::string& task, double ours, double peer) {
-    printRow(task, ours / 1000, peer / 1000, "us");
+  const auto print = [&](const std::string& task, Pair each) {
+    printRow(task, each.ours / 1000, each.peer / 1000, "us");
   };
 
-  const short job = openJob(Kind::name, KV7_SECLEVEL::Low);
+  KV7_PROJECT project;
+  short job = openJob(Kind::name, KV7_SECLEVEL::Low, project);
   const Kind kind(job);
   Peer<Kind> peer(benchmarkDirectory() + name + ".sqlite", Syncing::off);
   const auto numbered = [&](int i, double time) {
@@ -241,57 +246,70 @@ void compare() {
     record.*std::get<0>(Kind::fields) = static_cast<std::uint32_t>(i + 1);
     return record;
   };
-  const double ourAdd = nanosecondsEach(amount, [&](int i) { add(job, kind.make(timeAt(i))); });
-  print("add a " + name + ", 1,000 a commit", ourAdd,
-        committedTogether(peer.database, [&](int i) { peer.add(numbered(i, timeAt(i))); }));
+  // Much is written only then.
+  const auto close = [&](Pair& work) {
+    work.ours += nanosecondsEach(
+                     1, [&](int) { check(KV7_Close(job) == KV7_OK, "the job cannot be closed"); }) /
+                 amount;
+    work.peer += nanosecondsEach(1, [&](int) { peer.close(); }) / amount;
+  };
+
+  Pair adding = committedTogether(
+      peer.database, [&](int i) { add(job, kind.make(timeAt(i))); },
+      [&](int i) { peer.add(numbered(i, timeAt(i))); });
+  close(adding);
+  print("add a " + name + ", 1,000 a commit", adding);
+  check(KV7_Open(project, job, KV7_OPENMODE::Exclusive) == KV7_OK &&
+            KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low) == KV7_OK,
+        "the job cannot be opened");
 
   Record record = kind.make(0);
   Record peerRecord = record;
   KV7_ITERATORSTATE state;
   (void)KV7_Find(job, record, state, Kind::key, KV7_COMPTYPE::Equal, 0);
-  const double ourWalk = nanosecondsEach(amount, [&](int i) {
-    check(KV7_Read(job, record, state, i == 0 ? KV7_SEQUENCE::First : KV7_SEQUENCE::Next, 0) ==
-              KV7_OK,
-          "the walk ends early");
-  });
-  const double peerWalk = nanosecondsEach(
-      amount, [&](int) { check(peer.next(peerRecord), "the peer's walk ends early"); });
+  const Pair walk = nanosecondsSideBySide(
+      amount, together,
+      [&](int i) {
+        check(KV7_Read(job, record, state, i == 0 ? KV7_SEQUENCE::First : KV7_SEQUENCE::Next, 0) ==
+                  KV7_OK,
+              "the walk ends early");
+      },
+      [&](int) { check(peer.next(peerRecord), "the peer's walk ends early"); });
   check(record.Time == timeAt(amount - 1) && peerRecord.Time == record.Time, "the walks differ");
-  print("read the next " + name + " by application and time", ourWalk, peerWalk);
+  print("read the next " + name + " by application and time", walk);
 
-  const double ourFind = nanosecondsEach(amount, [&](int i) {
-    record = kind.make(timeAt(any(i)));
-    check(KV7_Find(job, record, state, Kind::key, KV7_COMPTYPE::Equal, 0) == KV7_OK,
-          "a record is not found");
-  });
   const std::uint32_t application = record.*std::get<1>(Kind::fields);
-  const double peerFind = nanosecondsEach(amount, [&](int i) {
-    check(peer.find(application, timeAt(any(i)), peerRecord), "the peer finds no record");
-  });
+  const Pair find = nanosecondsSideBySide(
+      amount, together,
+      [&](int i) {
+        record = kind.make(timeAt(any(i)));
+        check(KV7_Find(job, record, state, Kind::key, KV7_COMPTYPE::Equal, 0) == KV7_OK,
+              "a record is not found");
+      },
+      [&](int i) {
+        check(peer.find(application, timeAt(any(i)), peerRecord), "the peer finds no record");
+      });
   peer.endReading();
-  print("find a " + name + " by application and time", ourFind, peerFind);
+  print("find a " + name + " by application and time", find);
 
-  const double ourUpdate = nanosecondsEach(amount, [&](int i) {
-    record = numbered(any(i), timeAt(i) + 1000);
-    check(KV7_Update(job, record) == KV7_OK, "a record cannot be changed");
-  });
-  print("change the time of a " + name + ", 1,000 a commit", ourUpdate,
-        committedTogether(peer.database,
-                          [&](int i) { peer.update(numbered(any(i), timeAt(i) + 1000)); }));
-  check(KV7_Close(job) == KV7_OK, "the job cannot be closed");
+  Pair updating = committedTogether(
+      peer.database,
+      [&](int i) {
+        record = numbered(any(i), timeAt(i) + 1000);
+        check(KV7_Update(job, record) == KV7_OK, "a record cannot be changed");
+      },
+      [&](int i) { peer.update(numbered(any(i), timeAt(i) + 1000)); });
+  close(updating);
+  print("change the time of a " + name + ", 1,000 a commit", updating);
 
   const std::string safe = name + " safe";
-  const short safeJob = openJob(safe.c_str(), KV7_SECLEVEL::High);
+  const short safeJob = openJob(safe.c_str(), KV7_SECLEVEL::High, project);
   const Kind safeKind(safeJob);
   Peer<Kind> safePeer(benchmarkDirectory() + safe + ".sqlite", Syncing::eachCommit);
-  // In turns, since the disk has its moods.
-  double ours = 0;
-  double peers = 0;
-  for (int i = 0; i < durable; ++i) {
-    ours += nanosecondsEach(1, [&](int) { add(safeJob, safeKind.make(timeAt(i))); });
-    peers += nanosecondsEach(1, [&](int) { safePeer.add(numbered(i, timeAt(i))); });
-  }
-  print("add a " + name + " durably", ours / durable, peers / durable);
+  print("add a " + name + " durably",
+        nanosecondsSideBySide(
+            durable, 1, [&](int i) { add(safeJob, safeKind.make(timeAt(i))); },
+            [&](int i) { safePeer.add(numbered(i, timeAt(i))); }));
   check(KV7_Close(safeJob) == KV7_OK, "the job cannot be closed");
 }
 

@@ -1,4 +1,4 @@
-// SQLite at its best setting: one writer, statements prepared once.
+// SQLite at its best setting: one writer, statements prepared once, as much memory as ours has.
 //
 //   Sqlite database(path, Syncing::off);
 //   database.run("CREATE TABLE codes (id INTEGER PRIMARY KEY, time REAL)");
@@ -16,6 +16,8 @@
 #include <string>
 #include <type_traits>
 
+#include "record_engine/page_cache.h"
+
 namespace surveyjob::benchmark {
 
 enum class Syncing { off, eachCommit };
@@ -26,7 +28,8 @@ public:
     check(sqlite3_open(path.c_str(), &database_));
     run("PRAGMA locking_mode = EXCLUSIVE");
     run("PRAGMA journal_mode = WAL");
-    run("PRAGMA cache_size = -100000");
+    const std::size_t memory = engine::PageCache::instance().size * sizeof(engine::Page);
+    run(("PRAGMA cache_size = -" + std::to_string(memory / 1024)).c_str());
     run(syncing == Syncing::off ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
   }
   ~Sqlite() { sqlite3_close(database_); }

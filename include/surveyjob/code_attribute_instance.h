@@ -25,7 +25,8 @@ public:
       DbDatabaseC* database, const DbCodeAttributeInstanceC* prototype);
 
   /// ERR_Foreign_Reference for an attribute, or a code instance, of another database. That the
-  /// attribute belongs to the instance's code is not asked for.
+  /// attribute belongs to the instance's code is not asked for; a code instance has one value for
+  /// an attribute (ERR_Duplicate_Key from the commit).
   DbCodeAttributeDescriptorRefC GetCodeAttributeDescriptor() const;
   void SetCodeAttributeDescriptor(const DbCodeAttributeDescriptorRefC& descriptor);
   DbCodeInstanceRefC GetCodeInstance() const;

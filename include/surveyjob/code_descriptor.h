@@ -27,8 +27,8 @@ public:
   static DbCodeDescriptorC* CreateCodeDescriptor(DbDatabaseC* database,
                                                  const DbCodeDescriptorC* prototype);
 
-  /// No two codes of a job have both the same id and the same use: ERR_Duplicate_Key from the
-  /// commit.
+  /// No two codes of a job have both the same id and the same use, or the same shortcut:
+  /// ERR_Duplicate_Key from the commit.
   const wchar_t* GetCodeId() const;
   void SetCodeId(const wchar_t* id);  // 16 characters
   IntendedUseKindT GetIntendedUse() const;

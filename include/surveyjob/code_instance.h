@@ -26,7 +26,8 @@ public:
   /// ERR_Foreign_Reference for a code, or an owner, of another database.
   DbCodeDescriptorRefC GetDescriptor() const;
   void SetDescriptor(const DbCodeDescriptorRefC& descriptor);
-  /// What the code is at. A type that is given is not compared with the class of the owner.
+  /// What the code is at; no object has the same code twice (ERR_Duplicate_Key from the commit). A
+  /// type that is given is not compared with the class of the owner.
   DbRefAnyC GetOwner() const;
   CodeOwnerTypeT GetOwnerType() const;
   void SetOwner(const DbAbstractPointRefC& point);

@@ -209,7 +209,8 @@ struct TechPointMainPointFilterKind {
   using Class = TechPointMainPointFilterC;
 };
 
-/// The main position of each point.
+/// The main position of each point, chosen among those that the other filters of a list admit; the
+/// application and the datum are looked at afterwards. What was deleted from the log never is one.
 class DbTechPointMainPointFilterC : public KindHandleC<TechPointMainPointFilterKind> {
 public:
   DbTechPointMainPointFilterC();

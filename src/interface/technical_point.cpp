@@ -10,6 +10,7 @@
 #include <limits>
 #include <string_view>
 
+#include "interface/stored_values.h"
 #include "interface/templates.h"
 #include "object_layer/core/generic_result.h"
 #include "object_layer/survey/technical_point.h"
@@ -122,7 +123,7 @@ auto DbTechnicalPointGenResultAccessorC::SetPointAnnotation(std::uint32_t index,
   }
   VariantC annotation(VariantC::VT_WString, text, VariantC::wholeText);
   annotation.setPhysicalQuantity(kind);
-  GetImpl()->setVariantIntern(AnnotationKey(index).text, annotation);
+  stored::resultOf(*this).setVariantIntern(AnnotationKey(index).text, annotation);
   return RC_OK;
 }
 auto DbTechnicalPointGenResultAccessorC::GetPointAnnotation(std::uint32_t index, wchar_t* buffer,
@@ -135,7 +136,7 @@ auto DbTechnicalPointGenResultAccessorC::GetPointAnnotation(std::uint32_t index,
     return RC_Null_Pointer;
   }
   VariantC annotation;
-  if (!GetImpl()->getVariant(AnnotationKey(index).text, annotation)) {
+  if (!stored::resultOf(*this).getVariant(AnnotationKey(index).text, annotation)) {
     return RC_No_Annotation;
   }
   wstrcpy(buffer, AnnotationT(annotation.getWStringVal()).wcstr());
@@ -148,7 +149,7 @@ std::uint32_t DbTechnicalPointGenResultAccessorC::GetNumOfPointAnnotations(
     std::uint32_t* highest) const {
   std::uint32_t count = 0;
   std::uint32_t last = 0;
-  for (const auto& [key, value] : GetImpl()->getPairs()) {
+  for (const auto& [key, value] : stored::resultOf(*this).getPairs()) {
     if (!key.starts_with(keyBeginning)) {
       continue;
     }

@@ -1,12 +1,20 @@
 #include "record_engine/page_cache.h"
 
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <new>
 
 #include "record_engine/pages.h"
 
 namespace surveyjob::engine {
+
+std::uint32_t PageCache::defaultSize() {
+  // What the system tells is less than what is built in: it keeps some to itself.
+  constexpr std::int64_t enough = std::int64_t{7} << 29;  // 3.5 GB
+  const std::int64_t memory = std::int64_t{::sysconf(_SC_PHYS_PAGES)} * ::sysconf(_SC_PAGESIZE);
+  return memory >= enough ? 131'072 : 65'536;
+}
 
 PageCache& PageCache::instance() {
   // Never destroyed: a record file may be closed by a static object's destructor.

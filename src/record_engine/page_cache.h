@@ -13,11 +13,12 @@ namespace surveyjob::engine {
 
 class PageCache {
 public:
-  static constexpr std::uint32_t defaultSize = 65'536;  // 110 MB, if files are so large
+  /// 220 MB, if files are so large; half of it where the machine has less than 4 GB.
+  static std::uint32_t defaultSize();
 
   static PageCache& instance();
 
-  std::uint32_t size = defaultSize;
+  std::uint32_t size = defaultSize();
 
   /// A page for the caller to fill. May take another one away from its owner.
   Page* acquire();

@@ -305,7 +305,7 @@ void IDX_SetCacheSettings(std::uint32_t count) {
 }
 
 void IDX_ResetCacheSettings() {
-  PageCache::instance().size = PageCache::defaultSize;
+  PageCache::instance().size = PageCache::defaultSize();
   PageCache::instance().freeMemory();
 }
 

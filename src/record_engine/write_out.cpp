@@ -149,6 +149,7 @@ void Pages::settle() {
       cache_.list(saved.page);
     }
   }
+  letGo(waiting_);  // new ones went to their places before the list
   waiting_.clear();
   endSavepoint();
 }

@@ -9,11 +9,7 @@
 #include <utility>
 
 #include "interface/handle_rules.h"
-#include "object_layer/catalogue/code_instance.h"
-#include "object_layer/catalogue/feature.h"
-#include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/free_code.h"
-#include "object_layer/survey/technical_point.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -227,15 +223,14 @@ void writeSurvey(DbDatabaseC* database) {
   }
 
   auto* const corner = DbAbstractPointC::CreateAbstractPoint(database);
-  corner->GetImpl()->setPointId(L"P1");
-  DbTechnicalPointC::CreateTechnicalPoint(database)->GetImpl()->setAbstractPoint(
-      *DbAbstractPointRefC(corner).GetImpl());
+  corner->SetPointId(L"P1");
+  DbTechnicalPointC::CreateTechnicalPoint(database)->SetAbstractPoint(corner);
   auto* const noted = DbFreeCodeC::CreateFreeCode(database);
   noted->SetTimeStamp(2);
   noted->SetCreatorApplication(day);
   DbFreeCodeC::CreateFreeCode(database)->SetTimeStamp(1);
   auto* const line = DbFeatureC::CreateFeature(database);
-  line->GetImpl()->setFeatureId(L"L1");
+  line->SetFeatureId(L"L1");
   for (const UseRow& row : useRows()) {
     DbCodeInstanceC* const code = codes[row.code]->CreateCodeInstance(false);
     switch (row.owner) {
@@ -405,13 +400,11 @@ TEST_F(FoundCodes, AreFoundAtTheirOwners) {
   const auto attributes = all<CodeAttributeDescriptorFamily>();
   const auto freeCodes = all<FreeCodeFamily>();
   const auto features = all<FeatureFamily>();
-  const DbAbstractPointRefC corner(DbRefAnyC(static_cast<DbAbstractPointC*>(
-      all<TechnicalPointFamily>()[0]->GetImpl()->getAbstractPoint()->GetApiBase())));
+  const DbAbstractPointRefC corner = all<TechnicalPointFamily>()[0]->GetAbstractPoint();
   EXPECT_TRUE(freeCodes[1]->GetCodeInstanceSet()->IsEmpty());
-  const DbCodeInstanceSetC* const sets[] = {
-      static_cast<DbCodeInstanceSetC*>(corner->GetImpl()->getCodeInstanceSet().GetApiBase()),
-      freeCodes[0]->GetCodeInstanceSet(),
-      static_cast<DbCodeInstanceSetC*>(features[0]->GetImpl()->getCodeInstanceSet().GetApiBase())};
+  const DbCodeInstanceSetC* const sets[] = {corner->GetCodeInstanceSet(),
+                                            freeCodes[0]->GetCodeInstanceSet(),
+                                            features[0]->GetCodeInstanceSet()};
   for (const Owner owner : {point, freeCode, feature}) {
     SCOPED_TRACE(owner);
     std::vector<UseRow> rows = useRows();
@@ -599,6 +592,13 @@ TEST_F(StoredCodes, AreInTheSetsOfOwnersThatAreWritten) {
   DbCodeInstanceC* const instance = code->CreateCodeInstance(false);
   instance->SetOwner(owner);
   depth->CreateAttributeInstance(false)->SetCodeInstance(instance);
+  auto* const corner = DbAbstractPointC::CreateAbstractPoint(&job->database);
+  corner->SetPointId(L"P1");
+  DbTechnicalPointC::CreateTechnicalPoint(&job->database)->SetAbstractPoint(corner);
+  code->CreateCodeInstance(false)->SetOwner(corner);
+  auto* const line = DbFeatureC::CreateFeature(&job->database);
+  line->SetFeatureId(L"L1");
+  code->CreateCodeInstance(false)->SetOwner(line);
   const auto expectEach = [](std::uint32_t count, const auto&... sets) {
     const auto expect = [&](const auto& set, auto iterator) {
       EXPECT_EQ(set.Cardinality(), count);
@@ -608,11 +608,14 @@ TEST_F(StoredCodes, AreInTheSetsOfOwnersThatAreWritten) {
     };
     (expect(*sets, typename std::decay_t<decltype(*sets)>::Iterator()), ...);
   };
-  expectEach(0, code->GetCodeAttributeDescriptorSet(), owner->GetCodeInstanceSet(),
-             instance->GetCodeAttributeInstanceSet());
+  const auto expectAll = [&](std::uint32_t count) {
+    expectEach(count, code->GetCodeAttributeDescriptorSet(), owner->GetCodeInstanceSet(),
+               corner->GetCodeInstanceSet(), line->GetCodeInstanceSet(),
+               instance->GetCodeAttributeInstanceSet());
+  };
+  expectAll(0);
   transaction.Checkpoint();
-  expectEach(1, code->GetCodeAttributeDescriptorSet(), owner->GetCodeInstanceSet(),
-             instance->GetCodeAttributeInstanceSet());
+  expectAll(1);
 
   DbFreeCodeC other(*owner);
   other = *owner;
@@ -623,7 +626,7 @@ TEST_F(StoredCodes, AreInTheSetsOfOwnersThatAreWritten) {
   transient->SetOwner(owner);
   transaction.Commit();
   transaction.Begin();
-  EXPECT_EQ(DbCodeInstanceExtentC(&job->database).Cardinality(), 1u);
+  EXPECT_EQ(DbCodeInstanceExtentC(&job->database).Cardinality(), 3u);
 }
 
 TEST_F(StoredCodes, AreRefusedWhenTheyContradictThemselves) {
@@ -663,4 +666,24 @@ TEST_F(StoredCodes, AreRefusedWhenTheyContradictThemselves) {
       }),
       ERR_Inconsistent_Object);
   commit([&] { EXPECT_EQ(DbCodeDescriptorExtentC(&job->database).Cardinality(), 2u); });
+
+  // An object has a code once, and a code a value for an attribute.
+  const auto addUses = [&](int codes, int values) {
+    DbCodeDescriptorC* const code = addCode(L"ash", 1, 21);
+    auto* const age = DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(&job->database);
+    age->SetAttrDescrName(L"age");
+    age->SetCodeDescriptor(code);
+    auto* const owner = DbFreeCodeC::CreateFreeCode(&job->database);
+    DbCodeInstanceC* use = nullptr;
+    for (int i = 0; i < codes; ++i) {
+      use = code->CreateCodeInstance(false);
+      use->SetOwner(owner);
+    }
+    for (int i = 0; i < values; ++i) {
+      age->CreateAttributeInstance(false)->SetCodeInstance(use);
+    }
+  };
+  EXPECT_EQ(errorOf([&] { commit([&] { addUses(2, 1); }); }), ERR_Duplicate_Key);
+  EXPECT_EQ(errorOf([&] { commit([&] { addUses(1, 2); }); }), ERR_Duplicate_Key);
+  commit([&] { addUses(1, 1); });
 }

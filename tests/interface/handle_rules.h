@@ -77,6 +77,25 @@ protected:
             }};
   }
 
+  /// A result that belongs to the object.
+  template <class Object>
+  static Attribute<Object> result(ODM::DbGenericResultC* (Object::*get)(const char*),
+                                  const ODM::DbGenericResultC* (Object::*peek)() const,
+                                  void (Object::*set)(ODM::DbGenericResultC*)) {
+    return {[=](Object& object) {
+              ODM::DbGenericResultC given("type");
+              given.SetVariant("n", ODM::DbVariantC(ODM::DbVariantC::VT_Long, 5, 0));
+              (object.*set)(&given);
+              (object.*set)(nullptr);
+              EXPECT_STREQ((object.*get)("another type")->GetResultType(), "type");
+            },
+            [=](const Object& object) {
+              ODM::DbVariantC value;
+              const ODM::DbGenericResultC* const found = (object.*peek)();
+              return found && found->GetVariant("n", value) && value.GetLongVal() == 5;
+            }};
+  }
+
   /// The first object of a class in the job as it is open now.
   template <class Family>
   typename Family::Reference first() {
@@ -94,11 +113,8 @@ protected:
   }
   /// A reference of the same class into another job.
   template <class Reference>
-  Reference foreignTo(const Reference& reference) {
-    ODM::DbRefAnyC foreign;
-    foreign.GetImpl()->setObjectId(
-        {other_.database.GetImpl()->getRegistryHandle(), reference.GetImpl()->classId, 1});
-    return Reference(foreign);
+  Reference foreignTo(const Reference&) {
+    return referenceTo<Reference>(other_.database, 1);
   }
 
   /// The table is for an object that the storage accepts once all of it is set. Afterwards the job
@@ -136,7 +152,7 @@ protected:
     commit([&] { id = stored->GetUniqueId(); });
     reopen();
     commit([&] {
-      Object& found = *typename Family::Extent(&job->database).CreateRefForUniqueId(id).Ptr();
+      Object& found = *referenceTo<typename Family::Reference>(job->database, id).Ptr();
       expectAll(found, "the stored object");
       for (std::size_t i = 0; i < attributes.size(); ++i) {
         if (attributes[i].setWrong) {
@@ -149,6 +165,13 @@ protected:
   }
 
 private:
+  template <class Reference>
+  static Reference referenceTo(const ODM::DbDatabaseC& database, std::uint32_t id) {
+    ODM::DbRefAnyC any;
+    any.GetImpl()->setObjectId(
+        {database.GetImpl()->getRegistryHandle(), Reference().GetImpl()->classId, id});
+    return Reference(any);
+  }
   static ODM::d_Ref_AnyC& implOf(const ODM::DbRefAnyC& reference) {
     return *reference.DbRefAnyC::GetImpl();
   }

@@ -35,25 +35,6 @@ protected:
   }
 };
 
-/// A result that belongs to an object, as one of its attributes.
-template <class Object>
-Attribute<Object> result(DbGenericResultC* (Object::*get)(const char*),
-                         const DbGenericResultC* (Object::*peek)() const,
-                         void (Object::*set)(DbGenericResultC*)) {
-  return {[=](Object& object) {
-            DbGenericResultC given("type");
-            given.SetVariant("n", DbVariantC(DbVariantC::VT_Long, 5, 0));
-            (object.*set)(&given);
-            (object.*set)(nullptr);
-            EXPECT_STREQ((object.*get)("another type")->GetResultType(), "type");
-          },
-          [=](const Object& object) {
-            DbVariantC value;
-            const DbGenericResultC* const found = (object.*peek)();
-            return found && found->GetVariant("n", value) && value.GetLongVal() == 5;
-          }};
-}
-
 }  // namespace
 
 TEST_F(Measurements, KeepTheirAttributes) {

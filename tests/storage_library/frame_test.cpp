@@ -100,5 +100,35 @@ TEST_F(FrameTest, TakesTheDescriptorAlong) {
   EXPECT_EQ(description(), "three");
 }
 
+// So many new pages go to their places before the list that several files share. What changes them
+// afterwards must reach the disk, too.
+TEST_F(FrameTest, KeepsLaterChangesOfManyNewPages) {
+  addSome("a");  // from now on all changes go to that list
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  constexpr std::uint32_t points = 20'000;
+  std::vector<KV7_COORD> coordinates;
+  for (std::uint32_t i = 0; i < points; ++i) {
+    KV7_PNTCOORD point;
+    setText(point.info.PointID, std::to_string(i));
+    ASSERT_EQ(KV7_Add(job, point, nullptr, nullptr), KV7_OK);
+    coordinates.push_back(point.coord);
+  }
+  KV7_PROJECT project;
+  ASSERT_EQ(KV7_GetPrjParam(job, &project), KV7_OK);
+  ASSERT_EQ(KV7_Update(project), KV7_OK);
+  for (KV7_COORD& coordinate : coordinates) {
+    coordinate.X = coordinate.PntNum;
+    ASSERT_EQ(KV7_Update(job, coordinate, nullptr, nullptr), KV7_OK);
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+
+  const short again = open("Job");
+  for (std::uint32_t i = 0; i < points; ++i) {
+    KV7_PNTCOORD found;
+    ASSERT_EQ(KV7_GetMain(again, std::to_string(i).c_str(), found), KV7_OK) << i;
+    ASSERT_EQ(found.coord.X, found.coord.PntNum);
+  }
+}
+
 }  // namespace
 }  // namespace surveyjob::test

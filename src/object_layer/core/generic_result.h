@@ -121,10 +121,6 @@ public:
   GenericResultC* getAttached() const;
 
   void setVariant(const char* key, const VariantC& value) { attached().setVariant(key, value); }
-  void setVariantIntern(const char* key, const VariantC& value) {
-    attached().setVariantIntern(key, value);
-  }
-  const GenericResultC::Pairs& getPairs() const { return attached().getPairs(); }
   bool getVariant(const char* key, VariantC& value) const {
     return attached().getVariant(key, value);
   }
