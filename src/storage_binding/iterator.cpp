@@ -126,9 +126,10 @@ bool KV7IteratorImplC::letOthersIn(ObjectLayerLock& lock) const {
 }
 
 void KV7IteratorImplC::raiseReadError(short status, const char* operation) const {
-  throwStorageError(status,
-                    "KV7" + std::string(stored_->name) + "IteratorImplC::" + operation +
-                        "\nAn attempt to acces database for reading data failed\n",
+  const std::string place = stored_->hasPlainReadErrors ? ""
+                                                        : "KV7" + std::string(stored_->name) +
+                                                              "IteratorImplC::" + operation + '\n';
+  throwStorageError(status, place + "An attempt to acces database for reading data failed\n",
                     20000);
 }
 

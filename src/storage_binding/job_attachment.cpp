@@ -19,6 +19,8 @@ struct Attachments {
       ">>>>>> STORED JOB ATTACHMENTS >>>>>\n\n",
       " RecNum | Kind | Identifier       | BLOB-size | Attached file   \n", 74};
 
+  static constexpr bool hasPlainReadErrors = true;
+
   static void write(const Object& attachment, Structure& record) {
     putText(record.Identifier, attachment.getIdentifier());
     putBytes(record.attachedFile, attachment.getFilePath());

@@ -31,6 +31,8 @@
 //     static std::string describe(const Structure& record);
 //     /// Optional: what happens to an object before its record is made.
 //     static void beforeWrite(KV7StorageC& storage, Object& note);
+//     /// Optional: errors of walks name no operation.
+//     static constexpr bool hasPlainReadErrors = true;
 //     /// Optional: an object that is written when others have been deleted.
 //     static bool isWrittenLast(const Object& note);
 //   };
@@ -160,6 +162,7 @@ struct StoredClassT {
   void (*beforeWrite)(KV7StorageC& storage, d_ObjectC& object);
   bool (*isWrittenLast)(const d_ObjectC& object);
   const LaterReferenceT* laterReference;  // null for none
+  bool hasPlainReadErrors;
   /// A refused add raises a ConstraintErrorC, whatever its number.
   bool refusesAsConstraint;
   /// Null for KV7ClassMapperC itself.
@@ -270,6 +273,9 @@ constexpr StoredClassT storedClass() {
     stored.isWrittenLast = [](const d_ObjectC& object) {
       return Class::isWrittenLast(static_cast<const Object&>(object));
     };
+  }
+  if constexpr (requires { Class::hasPlainReadErrors; }) {
+    stored.hasPlainReadErrors = Class::hasPlainReadErrors;
   }
   if constexpr (requires { Class::refusesAsConstraint; }) {
     stored.refusesAsConstraint = Class::refusesAsConstraint;

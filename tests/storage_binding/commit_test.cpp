@@ -48,10 +48,14 @@ struct Outcome {
 
 Outcome run(const RandomWork::Steps& steps, TwoJobs& jobs, const TwoContents& before, bool aborts) {
   Outcome outcome{0, before, before};
+  const auto isDirect = [](const auto& step) { return step.kind == RandomWork::Step::direct; };
   outcome.error = errorOf([&] {
     d_TransactionC transaction;
     transaction.begin();
     for (const RandomWork::Step& step : steps) {
+      if (isDirect(step)) {
+        continue;
+      }
       RandomWork::apply(step, outcome.tried);
       RandomWork::apply(step, jobs.databases());
       if (step.kind == RandomWork::Step::checkpoint) {
@@ -63,6 +67,12 @@ Outcome run(const RandomWork::Steps& steps, TwoJobs& jobs, const TwoContents& be
       outcome.kept = outcome.tried;
     }
   });
+  const auto direct = std::ranges::find_if(steps, isDirect);
+  if (direct != steps.end() && outcome.error == 0 && !aborts) {
+    RandomWork::apply(*direct, jobs.databases());
+    RandomWork::apply(*direct, outcome.tried);
+    outcome.kept = outcome.tried;
+  }
   return outcome;
 }
 
@@ -90,6 +100,7 @@ TEST_F(CommitTest, LeavesWhatTheModelSays) {
     if (fate < 5) {
       outcome = run(steps, *jobs, model, fate == 1);
     } else {
+      std::erase_if(steps, [](auto& step) { return step.kind == RandomWork::Step::direct; });
       TestDisk disk(false);
       disk.failAt(1 + random() % 60, surveyjob::platform::FileError::diskFull, random() % 600,
                   fate == 5);
@@ -137,6 +148,9 @@ std::vector<TwoContents> statesFrom(std::uint32_t seed, std::uint64_t acknowledg
   }
   std::vector<TwoContents> states{model};
   for (const RandomWork::Step& step : work.next(model)) {
+    if (step.kind == RandomWork::Step::direct) {
+      states.push_back(model);
+    }
     RandomWork::apply(step, model);
     if (step.kind == RandomWork::Step::checkpoint) {
       states.push_back(model);

@@ -9,6 +9,7 @@
 #include <random>
 #include <set>
 #include <tuple>
+#include <vector>
 
 #include "object_layer/catalogue/job.h"
 #include "object_layer/core/extent.h"
@@ -279,6 +280,54 @@ TEST_F(PointsModelTest, TransactionsOnSeveralJobsOfAConnection) {
     }
     surveys[isSecond].runTransaction();
     ASSERT_FALSE(HasFailure());
+  }
+}
+
+const ChildProgram writer("random survey", [](ChildContext& context) {
+  startStorageBinding();
+  OpenJob job(context.arguments[0], "JOB");
+  RandomSurvey survey(job.database, static_cast<std::uint32_t>(std::stoul(context.arguments[1])));
+  for (int step = 0; step < 150; ++step) {
+    survey.runTransaction();
+  }
+  return 0;
+});
+
+// Every position has its point, and stands in all indexes and on the map.
+TEST_F(PointsModelTest, AKilledWriterLeavesAWholeSurvey) {
+  std::mt19937 random(1);
+  for (int round = 0; round < stepsFrom("SURVEYJOB_POINT_KILLS", 10); ++round) {
+    SCOPED_TRACE(round);
+    const std::string own = directory + std::to_string(round) + '/';
+    OpenJob(own).connection.createDatabase("JOB");
+    ChildProcess child(writer, {own, std::to_string(round)},
+                       {1 + random() % 2000, static_cast<std::uint32_t>(random())});
+    (void)child.wait();
+
+    OpenJob job(own, "JOB");
+    inTransaction([&] {
+      const d_ExtentC<TechnicalPointC> extent(&job.database);
+      TechPointRectangleFilterC everywhere(RectangleC({3, 1, 0}, {-1, -1, 0}, {1000, 1000, 0}));
+      TechPointStatusFilterC anyStatus(0, 0);
+      FilterListC<TechnicalPointC> all;
+      all.appendFilter(&everywhere);
+      all.appendFilter(&anyStatus);
+      std::vector<std::set<std::tuple<double, std::wstring, double>>> rows;
+      for (const std::uint32_t criterion : {0u, 1u, 2u, 4u}) {
+        rows.emplace_back();
+        const SortCriterionC<TechnicalPointC> order(SO_Ascending, criterion);
+        d_IteratorC<TechnicalPointC> iterator;
+        extent.select(criterion == 4 ? &all : nullptr, &order, iterator);
+        for (PositionRef each; iterator.next(each);) {
+          rows.back().emplace(each->getTimeStamp(), each->getAbstractPoint()->getPointId(),
+                              each->getPosition().point.x);
+        }
+      }
+      EXPECT_EQ(rows[0].size(), extent.cardinality());
+      for (const auto& other : rows) {
+        EXPECT_EQ(other, rows[0]);
+      }
+    });
   }
 }
 

@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "object_layer/core/variant.h"
+#include "storage_binding/storage.h"
 
 using namespace ODM;
 
@@ -75,6 +76,10 @@ RandomWork::Steps RandomWork::next(const TwoContents& contents) {
     }
     steps.push_back(std::move(step));
   }
+  if (random_() % 4 == 0) {
+    steps.push_back({Step::direct, static_cast<int>(random_() % 2),
+                     L"D" + std::to_wstring(++lastId_), 15000, 0});
+  }
   return steps;
 }
 
@@ -82,7 +87,7 @@ void RandomWork::apply(const Step& step, TwoContents& contents) {
   Contents& there = contents[step.database];
   if (step.kind == Step::remove) {
     there.erase(step.id);
-  } else if (step.kind == Step::create) {
+  } else if (step.kind == Step::create || step.kind == Step::direct) {
     there[step.id] = {step.type, step.length};
   } else if (step.kind == Step::change) {
     there[step.id].first = step.type;
@@ -107,6 +112,13 @@ void RandomWork::apply(const Step& step, const std::array<d_DatabaseC*, 2>& data
     case Step::checkpoint:
       d_TransactionC::current()->checkpoint();
       break;
+    case Step::direct: {
+      KV7_APPLICATION record;
+      WStringC<32>(step.id.c_str()).convertToUtf8(record.ApplID, sizeof record.ApplID);
+      record.Type = step.type;
+      const short handle = KV7StorageC::of(database.getRegistryHandle()).getDbHandle();
+      EXPECT_EQ(KV7_Add(handle, record), KV7_OK);
+    }
   }
 }
 

@@ -25,7 +25,8 @@ public:
   explicit RandomWork(std::uint32_t seed) : random_(seed) {}
 
   struct Step {
-    enum Kind { create, change, remove, refused, checkpoint } kind;
+    /// The last one is a call of the storage library, behind the end of the transaction.
+    enum Kind { create, change, remove, refused, checkpoint, direct } kind;
     int database;
     std::wstring id;
     std::uint32_t type;
@@ -42,7 +43,7 @@ public:
       apply(step, contents);
     }
   }
-  /// Within a transaction.
+  /// Within a transaction, a direct one outside.
   static void apply(const Step& step, const std::array<ODM::d_DatabaseC*, 2>& databases);
 
 private:

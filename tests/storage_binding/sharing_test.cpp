@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstdlib>
 #include <thread>
 
 #include "object_layer/catalogue/ellipsoid.h"
@@ -74,7 +75,8 @@ TEST_F(SharingTest, ThreadsReadAndWriteTogether) {
       }
     });
   }
-  std::this_thread::sleep_for(std::chrono::seconds(2));
+  const char* const seconds = std::getenv("SURVEYJOB_TEST_SECONDS");
+  std::this_thread::sleep_for(std::chrono::seconds(seconds ? std::atoi(seconds) : 2));
   isOver = true;
   for (std::thread& thread : threads) {
     thread.join();

@@ -3,6 +3,7 @@
 #include <surveyjob/errors.h>
 
 #include <cstring>
+#include <filesystem>
 #include <functional>
 #include <sstream>
 
@@ -209,6 +210,38 @@ TEST_F(SurveyTest, PointsAreMarkedAndDeleted) {
     newPoint(L"Lonely");
     EXPECT_EQ(errorOf([] { d_TransactionC::current()->commit(); }), 20026u);
     d_TransactionC::current()->begin();
+  });
+}
+
+// Neither the file of joint changes stays behind, nor places of points that are gone.
+TEST_F(SurveyTest, AnEmptiedJobIsEmptyTomorrow) {
+  inTransaction([&] {
+    for (int i = 0; i < 50; ++i) {
+      measure(newPoint((L"P" + std::to_wstring(i)).c_str()), i, 0);
+    }
+  });
+  reopen();
+  const d_ExtentC<TechnicalPointC> extent(&job->database);
+  inTransaction([&] {
+    d_IteratorC<TechnicalPointC> iterator;
+    extent.setup_iterator(nullptr, iterator);
+    for (d_RefC<TechnicalPointC> each; iterator.next(each);) {
+      d_ObjectC::deleteObject(each->getAbstractPoint().ptr());
+      each.delete_object();
+    }
+  });
+  job->database.close();
+  for (const auto& file : std::filesystem::directory_iterator(directory)) {
+    EXPECT_NE(file.path().extension(), ".X25");
+  }
+  reopen();
+  inTransaction([&] {
+    const TechPointRectangleFilterC everywhere(RectangleC(grid, {-1, -1, 0}, {99, 99, 0}));
+    EXPECT_EQ(positions(nullptr), "");
+    EXPECT_EQ(positions(&everywhere, onMap), "");
+    measure(newPoint(L"New"), 5, 5);
+    d_TransactionC::current()->checkpoint();
+    EXPECT_EQ(positions(&everywhere, onMap), " New:5");
   });
 }
 

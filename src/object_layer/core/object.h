@@ -143,9 +143,7 @@ private:
 
   ObjectIdC id_;
   State state_ = State::unsaved;
-  d_TransactionC* transaction_ = nullptr;  // the one that holds the object, in a list of all
-  d_ObjectC* nextHeld_ = nullptr;
-  d_ObjectC** heldBy_ = nullptr;           // what leads to this object in the list
+  d_TransactionC* transaction_ = nullptr;  // the one that holds the object
   mutable std::shared_ptr<TraceT> trace_;  // made by the first reference to the object itself
 };
 

@@ -12,23 +12,18 @@ InstanceC<TaskContextC>& context() {
   return place;
 }
 
-// The slot that a task has found last, without a lock: every step through objects asks for it.
-// What is destroyed at the very end of the process comes after it.
-std::atomic<std::uint32_t> cleanUps{0};
-thread_local bool isOver = false;
-thread_local struct Memo {
-  ~Memo() { isOver = true; }
-
-  std::weak_ptr<TaskSlot> slot;
+// The calling task's slot, for which it asks with every step: only the task itself sets it, so that
+// it needs no lock. It is good until the next clean-up. What is destroyed later than it, such as
+// static objects, looks into the map again.
+enum class Own { unknown, known, gone };
+thread_local Own own = Own::unknown;
+struct OwnSlotT {
+  ~OwnSlotT() { own = Own::gone; }
+  std::shared_ptr<TaskSlot> slot;
   std::uint32_t cleanUps = 0;
-} memo;
-
-void remember(const std::shared_ptr<TaskSlot>& slot) {
-  if (!isOver) {
-    memo.slot = slot;
-    memo.cleanUps = cleanUps;
-  }
-}
+};
+thread_local OwnSlotT ownSlot;
+std::atomic<std::uint32_t> cleanUps;
 
 }  // namespace
 
@@ -41,18 +36,12 @@ void TaskContextC::cleanUp() {
 }
 
 std::shared_ptr<TaskSlot> TaskContextC::getSlot() const {
-  if (!isOver && memo.cleanUps == cleanUps) {
-    if (std::shared_ptr<TaskSlot> slot = memo.slot.lock()) {
-      return slot;
-    }
+  if (own == Own::known && ownSlot.cleanUps == cleanUps) {
+    return ownSlot.slot;
   }
   const ObjectLayerLock lock(getTaskContextMutex());
   const auto found = slots_.find(getCurrentTaskId());
-  if (found == slots_.end()) {
-    return nullptr;
-  }
-  remember(found->second);
-  return found->second;
+  return found != slots_.end() ? found->second : nullptr;
 }
 
 void TaskContextC::setSlot(std::shared_ptr<TaskSlot> slot) {
@@ -60,7 +49,11 @@ void TaskContextC::setSlot(std::shared_ptr<TaskSlot> slot) {
   if (slot) {
     // What no transaction uses is mostly an ended task's.
     std::erase_if(slots_, [](const auto& each) { return each.second.use_count() == 1; });
-    remember(slot);
+    if (own != Own::gone) {
+      ownSlot.slot = slot;
+      ownSlot.cleanUps = cleanUps;
+      own = Own::known;
+    }
     slots_[getCurrentTaskId()] = std::move(slot);
   }
 }

@@ -313,8 +313,9 @@ void d_TransactionC::reset() {
   }
   databases_.clear();
   loaded_.clear();
-  while (d_ObjectC* const object = held_) {
-    letGo(object);
+  for (const d_ObjectC* held : std::exchange(held_, {})) {
+    auto* const object = const_cast<d_ObjectC*>(held);
+    object->transaction_ = nullptr;
     d_ObjectC::discard(object);
   }
 }
@@ -387,21 +388,8 @@ UnitOfWorkC& d_TransactionC::getUnitOfWork(const DatabaseRegistryHandleC& databa
 }
 
 void d_TransactionC::hold(d_ObjectC* object) {
+  held_.insert(object);
   object->transaction_ = this;
-  object->nextHeld_ = held_;
-  object->heldBy_ = &held_;
-  if (held_) {
-    held_->heldBy_ = &object->nextHeld_;
-  }
-  held_ = object;
-}
-
-void d_TransactionC::letGo(d_ObjectC* object) noexcept {
-  object->transaction_ = nullptr;
-  *object->heldBy_ = object->nextHeld_;
-  if (object->nextHeld_) {
-    object->nextHeld_->heldBy_ = object->heldBy_;
-  }
 }
 
 d_ObjectC* d_TransactionC::loadObject(const d_ObjectC::ObjectIdC& id) {
@@ -467,7 +455,8 @@ void d_TransactionC::deleteStored(d_ObjectC& object) {
 }
 
 void d_TransactionC::forgetObject(d_ObjectC* object) noexcept {
-  letGo(object);
+  object->transaction_ = nullptr;
+  held_.erase(object);
   const auto loaded = loaded_.find(object->getObjectId());
   if (loaded != loaded_.end() && loaded->second == object) {
     loaded_.erase(loaded);
@@ -491,7 +480,7 @@ bool d_TransactionC::lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& ob
 
 void d_TransactionC::rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& to) {
   const d_ObjectC::ObjectIdC& from = object->getObjectId();
-  if (from == to) {
+  if (from == to || held_.count(object) == 0) {
     return;
   }
   if (to.isStored()) {

@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "object_layer/core/locks.h"
 #include "object_layer/core/object.h"
@@ -64,7 +65,7 @@ public:
   void forgetObject(d_ObjectC* object) noexcept;
 
   /// Whether the transaction holds the object.
-  bool findObject(const d_ObjectC* object) const { return object->transaction_ == this; }
+  bool findObject(const d_ObjectC* object) const { return held_.count(object) != 0; }
   /// Whether the transaction has read, or deleted, an object with this id.
   bool isLoaded(const d_ObjectC::ObjectIdC& id) const {
     d_ObjectC* object;
@@ -85,13 +86,14 @@ private:
     std::uint32_t opening = 0;          // of the database, when its storage transaction started
     std::uint32_t contents = 0;         // what was open then
   };
-  /// By the address of the registry entry: databases are always visited in the same order.
-  using Databases = std::map<DatabaseRegistryHandleC, Enlisted>;
-  struct HashOfId {
-    std::size_t operator()(const d_ObjectC::ObjectIdC& id) const {
-      return id.getUniqueId() ^ std::size_t{id.getClassId()} << 32;
+  /// Ids that follow each other stand side by side.
+  struct IdHashT {
+    std::size_t operator()(const d_ObjectC::ObjectIdC& id) const noexcept {
+      return id.getUniqueId() + id.getClassId() * std::size_t{0x9E3779B97F4A7C15};
     }
   };
+  /// By the address of the registry entry: databases are always visited in the same order.
+  using Databases = std::map<DatabaseRegistryHandleC, Enlisted>;
 
   void takeLock();
   void leaveSlot();
@@ -99,7 +101,6 @@ private:
   void forgetContents(const DatabaseRegistryHandleC& database, Enlisted& enlisted);
   void checkHeld(const d_ObjectC& object) const;
   void hold(d_ObjectC* object);
-  static void letGo(d_ObjectC* object) noexcept;
   void write(bool isCheckpoint);
   void withdrawNumbers();
   void checkWritable() const;
@@ -113,9 +114,9 @@ private:
   State state_ = State::idle;
   bool keepOriginals_ = true;
   bool allowDirtyReadOnly_ = false;
-  d_ObjectC* held_ = nullptr;  // the first of those that it frees at its end
-  std::unordered_map<d_ObjectC::ObjectIdC, d_ObjectC*, HashOfId>
-      loaded_;  // null: deleted meanwhile
+  std::unordered_set<const d_ObjectC*> held_;  // every object that it frees at its end
+  /// Null for an object deleted meanwhile.
+  std::unordered_map<d_ObjectC::ObjectIdC, d_ObjectC*, IdHashT> loaded_;
   Databases databases_;
   std::optional<ObjectLayerLock> lock_;
   std::shared_ptr<TaskSlot> slot_;  // of the task that began the transaction
