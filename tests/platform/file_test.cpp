@@ -299,11 +299,16 @@ TEST_F(FileTest, NameAndOpenFileAgreeUnderRaces) {
   std::atomic<int> inside{0};
   std::atomic<int> opened{0};
   const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
+  const auto latest = end + std::chrono::seconds(60);  // a busy machine may need longer
+  const auto goesOn = [&] {
+    const auto now = std::chrono::steady_clock::now();
+    return now < end || (opened <= 10 && now < latest);
+  };
   std::vector<std::thread> threads;
   for (int number = 0; number < 4; ++number) {
     threads.emplace_back([&, number] {
       const std::string own = directory + std::to_string(number);
-      while (std::chrono::steady_clock::now() < end) {
+      while (goesOn()) {
         File file;
         if (number == 0) {
           putFile(own, {});
