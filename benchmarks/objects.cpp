@@ -117,6 +117,25 @@ void applications() {
     printRow("walk and load an application", walking.ours / count / 1000,
              walking.peer / count / 1000, "us");
 
+    startInterface();
+    const DbDatabaseC database(static_cast<API::ImplObjectC*>(&job.database));
+    const Pair handles = nanosecondsSideBySide(
+        3, 1,
+        [&](int) {
+          inHandleTransaction([&] {
+            DbApplicationIteratorC iterator;
+            DbApplicationExtentC(&database).SetupIterator(nullptr, iterator);
+            int found = 0;
+            for (DbApplicationRefC each; iterator.Next(each);) {
+              found += each->GetApplType() != 0;
+            }
+            check(found == count, "a walk through handles misses applications");
+          });
+        },
+        [&](int) { check(peer.walk() == count, "the peer misses applications"); });
+    printRow("the same through handles", handles.ours / count / 1000, handles.peer / count / 1000,
+             "us");
+
     d_TransactionC transaction;
     transaction.begin(false);
     const d_ExtentC<ApplicationC> extent(&job.database);

@@ -15,6 +15,7 @@
 #include <cstring>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 #include "record_engine/page_cache.h"
 
@@ -99,6 +100,18 @@ private:
   template <std::size_t size>
   void put(int place, const char (&value)[size]) {
     sqlite3_bind_text(statement_, place, value, -1, SQLITE_STATIC);
+  }
+  /// Values of a fixed size, as a BLOB; they must stay until the statement has run.
+  template <class Value>
+  void put(int place, const std::vector<Value>& values) {
+    sqlite3_bind_blob(statement_, place, values.data(),
+                      static_cast<int>(values.size() * sizeof(Value)), SQLITE_STATIC);
+  }
+  template <class Value>
+  void take(int column, std::vector<Value>& values) {
+    const void* const bytes = sqlite3_column_blob(statement_, column);
+    values.resize(sqlite3_column_bytes(statement_, column) / sizeof(Value));
+    std::memcpy(values.data(), bytes, values.size() * sizeof(Value));
   }
   template <class Value>
   void take(int column, Value& value) {

@@ -201,7 +201,8 @@ struct FeatureCodeGroupFilterKind {
   using Class = FeatureCodeGroupFilterC;
 };
 
-/// Features with a code of one of these groups. Without groups it admits everything.
+/// Features with a code of one of these groups. Without groups it admits everything, and so it does
+/// beside a filter by codes.
 class DbFeatureCodeGroupFilterC : public KindHandleC<FeatureCodeGroupFilterKind> {
 public:
   DbFeatureCodeGroupFilterC();

@@ -102,7 +102,9 @@ public:
   bool tests() const { return !fields_.empty() || !rest_.empty(); }
   /// May raise what the making of an object raises.
   bool accepts(const RecordC& record, const d_ObjectC::ObjectIdC& id) const;
-  const KeyOrderT& order(std::uint32_t sortKind) const;
+  /// The order that a criterion asks for, or, without one, that in which the fewest records are
+  /// read.
+  const KeyOrderT& order(const AnySortCriterionC* criterion) const;
   /// The order in which a few records are found at once; null when there may be many.
   const KeyOrderT* orderOfFew() const { return few_; }
   /// How many fields at the beginning of an order's key have one value, and a record with them.

@@ -48,6 +48,11 @@ std::uint32_t measure(const wchar_t* text) {
 // Whole characters of at most `capacity` units together.
 void copyCut(wchar_t* target, std::uint32_t capacity, const wchar_t* source) {
   while (source && *source != 0) {
+    if (capacity > 0 && static_cast<char32_t>(*source) < 0xD800) {  // nearly always
+      *target++ = *source++;
+      --capacity;
+      continue;
+    }
     const Character character = characterAt(source);
     if (character.units > capacity) {
       break;

@@ -1,13 +1,12 @@
 // The code list, and codes at points, free codes and features, through their handles.
 #include <gtest/gtest.h>
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cwchar>
 #include <functional>
 #include <utility>
 
+#include "interface/found_job.h"
 #include "interface/handle_rules.h"
 #include "object_layer/survey/free_code.h"
 
@@ -253,93 +252,11 @@ void writeSurvey(DbDatabaseC* database) {
 }
 
 const ChildProgram surveyor("surveyor of codes", [](ChildContext& context) {
-  StoredJob job(context.arguments[0], "JOB", Make::yes);
-  commit([&] { writeSurvey(&job.database); });
-  context.counters[0] = 1;
-  for (;;) {
-    ::pause();  // until it is killed
-  }
-  return 0;
+  return leaveJob(context, [](StoredJob& job) { commit([&] { writeSurvey(&job.database); }); });
 });
 
-using Numbers = std::vector<std::uint32_t>;
-
-template <class Iterator>
-Numbers numbersIn(Iterator& iterator) {
-  Numbers numbers;
-  for (typename Iterator::Reference each; iterator.Next(each);) {
-    numbers.push_back(each->GetUniqueId());
-  }
-  return numbers;
-}
-
-class FoundCodes : public testing::Test {
-protected:
-  FoundCodes() {
-    const std::string directory =
-        testDirectory() + testing::UnitTest::GetInstance()->current_test_info()->name() + '/';
-    ChildProcess child(surveyor, {directory});
-    EXPECT_TRUE(child.waitForCounter(0, 1));
-    EXPECT_TRUE(child.kill());
-    job = std::make_unique<StoredJob>(directory);
-    transaction.Begin();
-  }
-
-  template <class Family>
-  Numbers allInOrder(SortorderEnumT order, std::uint32_t criterion) {
-    const typename Family::SortCriterion sorting(order, criterion);
-    typename Family::Iterator iterator;
-    typename Family::Extent(&job->database).SetupIterator(&sorting, iterator);
-    return numbersIn(iterator);
-  }
-
-  /// The key is what the objects are sorted by.
-  template <class Family, class Key>
-  void expectOrder(std::uint32_t criterion, Key key) {
-    const typename Family::Extent extent(&job->database);
-    Numbers numbers = allInOrder<Family>(SO_Ascending, criterion);
-    EXPECT_EQ(numbers.size(), extent.Cardinality());
-    EXPECT_TRUE(std::ranges::is_sorted(numbers, {}, [&](std::uint32_t number) {
-      return key(*extent.CreateRefForUniqueId(number).Ptr());
-    })) << criterion;
-    std::ranges::reverse(numbers);
-    EXPECT_EQ(allInOrder<Family>(SO_Descending, criterion), numbers) << criterion;
-  }
-
-  /// Whatever the order, the filter gives what a loop over all objects does.
-  template <class Family, class Passes>
-  void expectFound(const typename Family::Filter& filter, Passes passes) {
-    const typename Family::Extent extent(&job->database);
-    for (const SortorderEnumT order : {SO_Ascending, SO_Descending}) {
-      for (int criterion = 0; criterion < ClassTraits<typename Family::Class>::sortCriteria;
-           ++criterion) {
-        Numbers expected = allInOrder<Family>(order, criterion);
-        std::erase_if(expected, [&](std::uint32_t number) {
-          return !passes(*extent.CreateRefForUniqueId(number).Ptr());
-        });
-        const typename Family::SortCriterion sorting(order, criterion);
-        typename Family::Iterator iterator;
-        extent.Select(&filter, &sorting, iterator);
-        EXPECT_EQ(numbersIn(iterator), expected) << order << ' ' << criterion;
-        EXPECT_EQ(extent.Count(&filter, &sorting), expected.size());
-        EXPECT_EQ(extent.ExistsElement(&filter, &sorting), !expected.empty());
-        const typename Family::Reference first = extent.SelectElement(&filter, &sorting);
-        EXPECT_EQ(first.IsNull() ? 0 : first->GetUniqueId(), expected.empty() ? 0 : expected[0]);
-      }
-    }
-  }
-
-  template <class Family>
-  std::vector<typename Family::Reference> all() {
-    std::vector<typename Family::Reference> found;
-    for (const std::uint32_t number : allInOrder<Family>(SO_Ascending, 0)) {
-      found.push_back(typename Family::Extent(&job->database).CreateRefForUniqueId(number));
-    }
-    return found;
-  }
-
-  std::unique_ptr<StoredJob> job;
-  DbTransactionC transaction;
+struct FoundCodes : FoundJobTest {
+  FoundCodes() : FoundJobTest(surveyor) {}
 };
 
 }  // namespace
@@ -445,9 +362,6 @@ TEST_F(FoundCodes, AreFoundAtTheirOwners) {
 
 TEST_F(FoundCodes, ComeInEveryOrder) {
   using Signed = std::int32_t;  // numbers from 2^31 on come first
-  const auto numberOf = [](const DbRefAnyC& reference) {
-    return static_cast<Signed>(reference.GetImpl()->getObjectId().getUniqueId());
-  };
   const auto byId = [](const DbObjectC& object) { return object.GetUniqueId(); };
   expectOrder<CodeGroupFamily>(DbCodeGroupC::SC_ID, byId);
   expectOrder<CodeGroupFamily>(DbCodeGroupC::SC_NAME, [](const DbCodeGroupC& group) {

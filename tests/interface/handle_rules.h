@@ -77,16 +77,20 @@ protected:
             }};
   }
 
-  /// A result that belongs to the object.
+  /// A generic result that belongs to the object. What null does to it, classes differ in.
+  enum class Null { isIgnored, removes };
   template <class Object>
   static Attribute<Object> result(ODM::DbGenericResultC* (Object::*get)(const char*),
                                   const ODM::DbGenericResultC* (Object::*peek)() const,
-                                  void (Object::*set)(ODM::DbGenericResultC*)) {
+                                  void (Object::*set)(ODM::DbGenericResultC*),
+                                  Null null = Null::isIgnored) {
     return {[=](Object& object) {
-              ODM::DbGenericResultC given("type");
+              ODM::DbGenericResultC given("type", 4096);
               given.SetVariant("n", ODM::DbVariantC(ODM::DbVariantC::VT_Long, 5, 0));
               (object.*set)(&given);
-              (object.*set)(nullptr);
+              if (null == Null::isIgnored) {
+                (object.*set)(nullptr);
+              }
               EXPECT_STREQ((object.*get)("another type")->GetResultType(), "type");
             },
             [=](const Object& object) {

@@ -190,9 +190,11 @@ void QueriesTest::compare(const Subject<T>& subject, std::uint32_t rounds) {
     const bool isDescending = below(2) != 0;
     const Order order(isDescending ? SO_Descending : SO_Ascending, kind);
     auto iterator = std::make_unique<d_IteratorC<T>>();
-    extent.select(conditions.empty() ? nullptr : &filters, &order, *iterator);
+    const bool asksForOrder = kind != 0 || isDescending || below(2) != 0;
+    extent.select(conditions.empty() ? nullptr : &filters, asksForOrder ? &order : nullptr,
+                  *iterator);
     for (const Condition<T>& each : conditions) {
-      kind = kind == 0 ? each.order : kind;
+      kind = asksForOrder || kind != 0 ? kind : each.order;
     }
     Rows walked = select(conditions, kind);
     if (isDescending) {

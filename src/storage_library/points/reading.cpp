@@ -111,7 +111,8 @@ public:
       return readMain(sequence, from, record);
     }
     const KV7_SEQUENCE direction = onwards(sequence);
-    bool isThere = sequence != direction ? findEnd(sequence) : step(sequence);
+    bool isThere =
+        sequence != direction ? findEnd(sequence) : step(sequence) && goToOnlyId(sequence);
     for (; isThere; isThere = step(direction)) {
       if (isOutside(sequence) || (index_ == pointIdIndex && !goToKind(direction))) {
         break;
@@ -224,6 +225,16 @@ private:
     return isForward(sequence) ? find(onlyId_ + '\n', IDX_COMPARE::greaterOrEqual)
                                : find(onlyId_ + '\v', IDX_COMPARE::less);
   }
+  /// A search may begin anywhere: who stands before the only id goes there.
+  bool goToOnlyId(KV7_SEQUENCE sequence) {
+    if (index_ != pointIdIndex || onlyId_.empty()) {
+      return true;
+    }
+    const auto* const key =
+        reinterpret_cast<const char*>(IDX_CurrentKey(file_, pointIdIndex).bytes);
+    const bool isBefore = isForward(sequence) ? onlyId_ + '\n' > key : onlyId_ + '\v' <= key;
+    return !isBefore || findEnd(sequence);
+  }
   bool find(const std::string& start, IDX_COMPARE compare) {
     return succeeded(IDX_Find(file_, pointIdIndex, start.c_str(), 0, compare));
   }
@@ -242,7 +253,7 @@ private:
   Status readMain(KV7_SEQUENCE sequence, const std::string& from, StoredRecord& record) {
     const bool forward = isForward(sequence);
     bool isThere = sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous
-                       ? stepOver(from, forward)
+                       ? stepOver(from, forward) && goToOnlyId(sequence)
                        : findEnd(sequence);
     while (isThere && !isOutside(sequence)) {
       const std::string pointId = currentId();
