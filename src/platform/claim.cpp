@@ -28,15 +28,21 @@ FileError Claim::take(const std::string& directory, std::string_view name) {
     return lastError();
   }
   const std::uint64_t byte = claimedByte(name);
-  const FileError result = folder.tryLock(byte);
-  if (result != FileError::none) {
-    return result;
+  // Of two who come at once the second must not see the first one's lock while it looks for others:
+  // then neither would get the name. Where a directory can't be entered, that may happen.
+  const bool isEntered = enterFile(folder.descriptor_);
+  FileError result = folder.tryLock(byte);
+  if (result == FileError::none && folder.isLockedByOther(byte)) {
+    (void)folder.unlock(byte);
+    result = FileError::inUse;
   }
-  if (folder.isLockedByOther(byte)) {  // of two who come at once perhaps none gets it
-    return FileError::inUse;
+  if (isEntered) {
+    leaveFile(folder.descriptor_);
   }
-  file_ = std::move(folder);
-  return FileError::none;
+  if (result == FileError::none) {
+    file_ = std::move(folder);
+  }
+  return result;
 }
 
 FileError Claim::look(const std::string& directory, std::string_view name) {

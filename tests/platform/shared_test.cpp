@@ -6,10 +6,12 @@
 
 #include <algorithm>
 #include <atomic>
+#include <barrier>
 #include <chrono>
 #include <cstring>
 #include <filesystem>
 #include <thread>
+#include <vector>
 
 #include "support/process.h"
 
@@ -122,6 +124,30 @@ TEST(Shared, ExactlyOneOfThoseThatStartAtOnceFindsTheMemoryNew) {
       child.counter(1) = 2;
       EXPECT_EQ(child.wait(), 0);
     }
+  }
+}
+
+TEST(Shared, OneOfThoseWhoClaimAtOnceGetsIt) {
+  const std::string directory = test::testDirectory();
+  constexpr int threads = 4;
+  std::barrier together(threads);
+  std::atomic<int> owners = 0;
+  const auto claimOften = [&] {
+    for (int round = 1; round <= 300; ++round) {
+      Claim claim;
+      together.arrive_and_wait();
+      owners += claim.take(directory, "job") == FileError::none ? 1 : 0;
+      together.arrive_and_wait();
+      EXPECT_EQ(owners, round);
+      together.arrive_and_wait();
+    }
+  };
+  std::vector<std::thread> all;
+  for (int i = 0; i < threads; ++i) {
+    all.emplace_back(claimOften);
+  }
+  for (std::thread& each : all) {
+    each.join();
   }
 }
 
