@@ -186,7 +186,7 @@ public:
   }
   void close() {
     endReading();
-    database.run("PRAGMA wal_checkpoint(TRUNCATE)");
+    database.settle();
   }
 
   Sqlite database;

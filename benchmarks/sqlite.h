@@ -25,18 +25,25 @@ enum class Syncing { off, eachCommit };
 
 class Sqlite {
 public:
-  Sqlite(const std::string& path, Syncing syncing) {
+  Sqlite(const std::string& path, Syncing syncing) : syncing_(syncing) {
     check(sqlite3_open(path.c_str(), &database_));
     run("PRAGMA locking_mode = EXCLUSIVE");
     run("PRAGMA journal_mode = WAL");
     const std::size_t memory = engine::PageCache::instance().size * sizeof(engine::Page);
     run(("PRAGMA cache_size = -" + std::to_string(memory / 1024)).c_str());
-    run(syncing == Syncing::off ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
+    sync(syncing);
   }
   ~Sqlite() { sqlite3_close(database_); }
   Sqlite(const Sqlite&) = delete;
   Sqlite& operator=(const Sqlite&) = delete;
 
+  /// Puts everything into the file and flushes it, as a job does when it is closed, also when
+  /// commits were not synced.
+  void settle() {
+    sync(Syncing::eachCommit);
+    run("PRAGMA wal_checkpoint(TRUNCATE)");
+    sync(syncing_);
+  }
   void run(const char* text) { check(sqlite3_exec(database_, text, nullptr, nullptr, nullptr)); }
 
   static void check(int result) {
@@ -48,6 +55,12 @@ public:
 
 private:
   friend class Statement;
+
+  void sync(Syncing syncing) {
+    run(syncing == Syncing::off ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
+  }
+
+  Syncing syncing_;
   sqlite3* database_ = nullptr;
 };
 

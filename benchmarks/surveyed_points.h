@@ -114,7 +114,7 @@ public:
   void close() {
     walk_->reset();
     find_->reset();
-    database.run("PRAGMA wal_checkpoint(TRUNCATE)");
+    database.settle();
   }
   double size() const {
     std::uint64_t size = 0;

@@ -161,9 +161,9 @@ TEST_F(ApplicationTest, KeepsItsResultsWhole) {
     });
   };
   EXPECT_EQ(storeResult(14'000, 14'000), 0u);
-  EXPECT_EQ(storeResult(20'000, 20'000), 20020u);
-  EXPECT_EQ(storeResult(0, 65'000), 20020u);
-  EXPECT_EQ(storeResult(0, 70'000), 20020u);
+  EXPECT_EQ(storeResult(20'000, 20'000), ERR_Result_Full);
+  EXPECT_EQ(storeResult(0, 65'000), ERR_Result_Full);
+  EXPECT_EQ(storeResult(0, 70'000), ERR_Result_Full);
   inTransaction([&] {
     const d_ExtentC<ApplicationC> extent(&job->database);
     EXPECT_EQ(extent.cardinality(), 1u);

@@ -33,34 +33,37 @@ TEST_F(DatabasesTest, StandInTheDirectoryOfTheirConnection) {
   connection.selectStorageType(nullptr);
   for (const std::string& address :
        {std::string("x"), std::string("relative"), '/' + std::string(240, 'a')}) {
-    EXPECT_EQ(errorOf([&] { connection.connect(address.c_str()); }), 20036u) << address;
+    EXPECT_EQ(errorOf([&] { connection.connect(address.c_str()); }), ERR_Invalid_Address)
+        << address;
   }
-  EXPECT_EQ(errorOf([&] { connection.createDatabase("JOB"); }), 20038u);
+  EXPECT_EQ(errorOf([&] { connection.createDatabase("JOB"); }), ERR_Not_Connected);
   connection.connect((directory + "a//").c_str());
   EXPECT_EQ(connection.getAddress(), directory + "a/");
-  EXPECT_EQ(errorOf([&] { connection.connect(directory.c_str()); }), 20035u);
+  EXPECT_EQ(errorOf([&] { connection.connect(directory.c_str()); }), ERR_Already_Connected);
   connection.createDatabase("JOB");
-  EXPECT_EQ(errorOf([&] { connection.createDatabase("JOB"); }), 30014u);
+  EXPECT_EQ(errorOf([&] { connection.createDatabase("JOB"); }), ERR_Database_Exists);
   EXPECT_TRUE(surveyjob::platform::fileExists(directory + "a/JOB.XCF"));
 
   // Names that lead elsewhere, and too long ones.
   for (const std::string& name : {std::string(), std::string(".."), std::string("../JOB"),
                                   std::string("a\nb"), std::string(97, 'a')}) {
-    EXPECT_EQ(errorOf([&] { connection.createDatabase(name.c_str()); }), 20042u) << name;
-    EXPECT_EQ(errorOf([&] { connection.removeDatabase(name.c_str()); }), 20042u) << name;
+    EXPECT_EQ(errorOf([&] { connection.createDatabase(name.c_str()); }), ERR_Invalid_Database_Name)
+        << name;
+    EXPECT_EQ(errorOf([&] { connection.removeDatabase(name.c_str()); }), ERR_Invalid_Database_Name)
+        << name;
   }
   const std::string longName(65, 'a');
-  EXPECT_EQ(errorOf([&] { connection.createDatabase(longName.c_str()); }), 30003u);
-  EXPECT_EQ(errorOf([&] { connection.removeDatabase(longName.c_str()); }), 30015u);
+  EXPECT_EQ(errorOf([&] { connection.createDatabase(longName.c_str()); }), ERR_Corrupt_Data);
+  EXPECT_EQ(errorOf([&] { connection.removeDatabase(longName.c_str()); }), ERR_Database_Not_Found);
   connection.createDatabase(longName.substr(1).c_str());
-  EXPECT_EQ(errorOf([&] { connection.getSize(longName.c_str()); }), 30015u);
+  EXPECT_EQ(errorOf([&] { connection.getSize(longName.c_str()); }), ERR_Database_Not_Found);
   connection.disconnect();
   connection.connect(directory.c_str());
 }
 
 TEST_F(DatabasesTest, AreSharedOrExclusive) {
   const auto first = newJob("JOB", AS_Read_Only);
-  EXPECT_EQ(errorOfOpening("JOB", AS_Exclusive), 30016u);
+  EXPECT_EQ(errorOfOpening("JOB", AS_Exclusive), ERR_Database_Locked);
   {
     OpenJob second(directory, "JOB");
     EXPECT_TRUE(first->connection.isDatabaseOpen("JOB"));
@@ -68,14 +71,14 @@ TEST_F(DatabasesTest, AreSharedOrExclusive) {
   }
   // The first one goes on when the second one has left.
   inTransaction([&] { EXPECT_FALSE(first->database.lookup_object("JOB").is_null()); });
-  EXPECT_EQ(errorOf([&] { first->database.open("JOB", AS_Read_Write); }), 20040u);
+  EXPECT_EQ(errorOf([&] { first->database.open("JOB", AS_Read_Write); }), ERR_Database_Open);
   first->database.close();
   EXPECT_FALSE(first->connection.isDatabaseOpen("JOB"));
 
   first->database.open("JOB", AS_Exclusive);
-  EXPECT_EQ(errorOfOpening("JOB", AS_Read_Only), 30016u);
-  EXPECT_EQ(errorOfOpening("NONE"), 30015u);
-  EXPECT_EQ(errorOfOpening("JOB", AS_Not_Open), 20043u);
+  EXPECT_EQ(errorOfOpening("JOB", AS_Read_Only), ERR_Database_Locked);
+  EXPECT_EQ(errorOfOpening("NONE"), ERR_Database_Not_Found);
+  EXPECT_EQ(errorOfOpening("JOB", AS_Not_Open), ERR_Access_Status_Refused);
   // Names that differ in case are two names.
   first->connection.createDatabase("job");
   EXPECT_EQ(errorOfOpening("job", AS_Exclusive), 0u);
@@ -83,7 +86,7 @@ TEST_F(DatabasesTest, AreSharedOrExclusive) {
 
 TEST_F(DatabasesTest, OfOtherProgramsAreFound) {
   OpenJob job(directory);
-  EXPECT_EQ(errorOf([&] { job.database.open("THEIRS", AS_Read_Write); }), 30015u);
+  EXPECT_EQ(errorOf([&] { job.database.open("THEIRS", AS_Read_Write); }), ERR_Database_Not_Found);
   EXPECT_EQ(ChildProcess(maker, {directory, "THEIRS"}).wait(), 0);
   job.database.open("THEIRS", AS_Read_Write);
 }
@@ -96,9 +99,11 @@ TEST_F(DatabasesTest, HaveASecurityLevel) {
   EXPECT_EQ(level(job->database), L"MEDIUM");
   job->database.setSpecificParameter("SecurityLevel", L"LOW");
   EXPECT_EQ(level(job->database), L"LOW");
-  EXPECT_EQ(errorOf([&] { job->database.setSpecificParameter("SecurityLevel", L"low"); }), 20007u);
-  EXPECT_EQ(errorOf([&] { job->database.setSpecificParameter("Colour", L"LOW"); }), 20007u);
-  EXPECT_EQ(errorOf([&] { job->database.setSpecificParameter("", L"LOW"); }), 20016u);
+  EXPECT_EQ(errorOf([&] { job->database.setSpecificParameter("SecurityLevel", L"low"); }),
+            ERR_Invalid_String_Value);
+  EXPECT_EQ(errorOf([&] { job->database.setSpecificParameter("Colour", L"LOW"); }),
+            ERR_Invalid_String_Value);
+  EXPECT_EQ(errorOf([&] { job->database.setSpecificParameter("", L"LOW"); }), ERR_Empty_Key);
   EXPECT_EQ(job->database.getSpecificParameter("Colour"), nullptr);
   const OpenJob second(directory, "JOB");
   EXPECT_EQ(level(job->database), L"MEDIUM");
@@ -120,7 +125,7 @@ TEST_F(DatabasesTest, KnowTheirJob) {
   EXPECT_EQ(root.getObjectId().getClassId(), ClassTraits<JobC>::id);
   EXPECT_NE(root.getObjectId().getUniqueId(), 0u);
   EXPECT_TRUE(job->database.lookup_object("job").is_null());
-  EXPECT_EQ(errorOf([&] { (void)job->database.lookup_object(""); }), 20028u);
+  EXPECT_EQ(errorOf([&] { (void)job->database.lookup_object(""); }), ERR_Invalid_Object_Name);
 }
 
 TEST_F(DatabasesTest, CanBeUsedAgainAfterACleanUp) {

@@ -72,7 +72,7 @@ TEST_F(MaintenanceTest, EveryDatabaseIsListedOnce) {
 
   OpenJob other(directory, "C");
   DatabaseInfoC info;
-  EXPECT_EQ(errorOf([&] { job.connection.getNextDatabaseInfo(&info); }), 20011u);
+  EXPECT_EQ(errorOf([&] { job.connection.getNextDatabaseInfo(&info); }), ERR_Iterator_Not_Started);
   std::string names;
   for (bool isThere = job.connection.getFirstDatabaseInfo(&info); isThere;
        isThere = job.connection.getNextDatabaseInfo(&info)) {
@@ -91,7 +91,7 @@ TEST_F(MaintenanceTest, EveryDatabaseIsListedOnce) {
     EXPECT_EQ(info.MaxAccessStatus, names.back() == 'C' ? AccessStatusEnumT{AS_Read_Write} : 0u);
   }
   EXPECT_EQ(names, "ABC");
-  EXPECT_EQ(errorOf([&] { job.connection.getNextDatabaseInfo(&info); }), 20011u);
+  EXPECT_EQ(errorOf([&] { job.connection.getNextDatabaseInfo(&info); }), ERR_Iterator_Not_Started);
 }
 
 TEST_F(MaintenanceTest, FilesAreListedForEachConnection) {
@@ -100,8 +100,8 @@ TEST_F(MaintenanceTest, FilesAreListedForEachConnection) {
     job.database.open("A", AS_Read_Write);
     createObject<ApplicationC>(&job.database, L"Survey", 0, 15000);
   });
-  EXPECT_EQ(errorOf([&] { files("A"); }), 30016u);
-  EXPECT_EQ(errorOf([&] { job.connection.removeDatabase("A"); }), 30016u);
+  EXPECT_EQ(errorOf([&] { files("A"); }), ERR_Database_Locked);
+  EXPECT_EQ(errorOf([&] { job.connection.removeDatabase("A"); }), ERR_Database_Locked);
   job.database.close();
   EXPECT_GT(files("A").size(), 1u);
   EXPECT_EQ(files("B"), std::multiset<std::string>{"B.XCF"});
@@ -127,8 +127,10 @@ TEST_F(MaintenanceTest, SizesAreThoseOfTheFiles) {
   job.database.open("A", AS_Read_Write);
   EXPECT_EQ(job.database.getSize(), size);
   EXPECT_EQ(job.connection.getStorage()->getSizeOfOpenDatabase("A"), size);
-  EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfClosedDatabase("A"); }), 30016u);
-  EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfOpenDatabase("B"); }), 20039u);
+  EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfClosedDatabase("A"); }),
+            ERR_Database_Locked);
+  EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfOpenDatabase("B"); }),
+            ERR_Database_Closed);
 }
 
 // Also a job without a code list is copied whole.
@@ -141,9 +143,9 @@ TEST_F(MaintenanceTest, JobsAreCompactedIntoADirectory) {
   const std::string target = directory + "copy/";
   ASSERT_EQ(surveyjob::platform::makeDirectories(target), surveyjob::platform::FileError::none);
   const auto compact = [&] { job.connection.compactDatabase(&info, target.c_str()); };
-  EXPECT_EQ(errorOf(compact), 20040u);
+  EXPECT_EQ(errorOf(compact), ERR_Database_Open);
   job.database.close();
-  EXPECT_EQ(errorOf(compact), 20042u);  // not of the kind that is compacted
+  EXPECT_EQ(errorOf(compact), ERR_Invalid_Database_Name);  // not of the kind that is compacted
   info.Kind = 1;
   compact();
 

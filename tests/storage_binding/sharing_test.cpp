@@ -95,7 +95,7 @@ const ChildProgram visitor("visitors of a job", [](ChildContext& context) {
     if (error == 0) {
       store(job.database, stored++);
     } else {
-      EXPECT_EQ(error, 20040u);  // another process has it
+      EXPECT_EQ(error, ERR_Database_Open);  // another process has it
       ++context.counters[0];
     }
   }
@@ -131,11 +131,11 @@ TEST_F(SharingTest, WalksEndWithTheirDatabase) {
 
   EXPECT_TRUE(iterator.not_done());
   job->database.close();
-  EXPECT_EQ(errorOf([&] { iterator.advance(); }), 20039u);
-  EXPECT_EQ(errorOf([&] { (void)extent.cardinality(); }), 20039u);
+  EXPECT_EQ(errorOf([&] { iterator.advance(); }), ERR_Database_Closed);
+  EXPECT_EQ(errorOf([&] { (void)extent.cardinality(); }), ERR_Database_Closed);
   job->connection.createDatabase("OTHER");
   job->database.open("OTHER", AS_Read_Write);
-  EXPECT_EQ(errorOf([&] { iterator.advance(); }), 20039u);
+  EXPECT_EQ(errorOf([&] { iterator.advance(); }), ERR_Database_Closed);
 }
 
 namespace {

@@ -135,13 +135,14 @@ TEST_F(SurveyTest, PointsAreFoundTomorrow) {
   ASSERT_TRUE(extent.find(iterator, key, &ids, CT_Less));
   EXPECT_EQ(iterator.get_element()->getTimeStamp(), 4);
 
-  EXPECT_EQ(errorOf([&] { extent.find(iterator, key, &places, CT_Equal); }), 20030u);
-  EXPECT_EQ(errorOf([&] { extent.select(nullptr, &places, iterator); }), 20030u);
-  EXPECT_EQ(errorOf([&] { extent.select(&area, &back, iterator); }), 20001u);
+  EXPECT_EQ(errorOf([&] { extent.find(iterator, key, &places, CT_Equal); }), ERR_Wrong_Index);
+  EXPECT_EQ(errorOf([&] { extent.select(nullptr, &places, iterator); }), ERR_Wrong_Index);
+  EXPECT_EQ(errorOf([&] { extent.select(&area, &back, iterator); }), ERR_Not_Implemented);
   const TechPointRectangleFilterC nowhere;
-  EXPECT_EQ(errorOf([&] { extent.select(&nowhere, nullptr, iterator); }), 20024u);
+  EXPECT_EQ(errorOf([&] { extent.select(&nowhere, nullptr, iterator); }),
+            ERR_Wrong_Coordinate_System);
   const TechPointStatusFilterC unknown(0x40, 0);
-  EXPECT_EQ(errorOf([&] { extent.select(&unknown, nullptr, iterator); }), 20006u);
+  EXPECT_EQ(errorOf([&] { extent.select(&unknown, nullptr, iterator); }), ERR_Invalid_Enum_Value);
   transaction.commit();
 }
 
@@ -208,7 +209,7 @@ TEST_F(SurveyTest, PointsAreMarkedAndDeleted) {
     EXPECT_EQ(positions(nullptr), " B2:2");
     EXPECT_EQ(d_ExtentC<TechnicalPointC>(&job->database).cardinality(), 1u);
     newPoint(L"Lonely");
-    EXPECT_EQ(errorOf([] { d_TransactionC::current()->commit(); }), 20026u);
+    EXPECT_EQ(errorOf([] { d_TransactionC::current()->commit(); }), ERR_Parent_Without_Child);
     d_TransactionC::current()->begin();
   });
 }
@@ -280,7 +281,7 @@ TEST_F(SurveyTest, IteratorsOnTheMapGoTheirOwnWays) {
   EXPECT_TRUE(two.get_element() == seen[9]);
   transaction.commit();
   job->database.close();
-  EXPECT_EQ(errorOf([&] { two.advance(); }), 20039u);
+  EXPECT_EQ(errorOf([&] { two.advance(); }), ERR_Database_Closed);
 }
 
 TEST_F(SurveyTest, StationsInstrumentsAndAttachments) {
@@ -324,7 +325,7 @@ TEST_F(SurveyTest, StationsInstrumentsAndAttachments) {
     EXPECT_EQ(instrument->getInstrumentGroup(), 200u);
     instrument->setInstrumentInfoData(
         InstrumentInfoDataC(L"", 0, "seventeen letters", "", "", "", 0, 0, 0, 0, 0));
-    EXPECT_EQ(errorOf([] { d_TransactionC::current()->commit(); }), 20027u);
+    EXPECT_EQ(errorOf([] { d_TransactionC::current()->commit(); }), ERR_Text_Too_Long);
     d_TransactionC::current()->begin();
 
     const d_RefC<JobAttachmentC> attachment =
