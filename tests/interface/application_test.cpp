@@ -5,6 +5,7 @@
 
 #include "interface/job.h"
 #include "interface/stored_job.h"
+#include "object_layer/core/stream.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -58,6 +59,27 @@ TEST_F(Applications, KeepWhatIsSet) {
     EXPECT_STREQ(value.GetWStringVal(), L"text");
     EXPECT_TRUE(each->IsEqual(*found.Ptr(), true));
   }
+}
+
+TEST_F(Applications, AreWrittenWhenTheirResultIsReadAnew) {
+  transaction.Begin();
+  DbApplicationC* const made = DbApplicationC::CreateApplication(&job.database);
+  made->GetGenericResult("R")->SetVariant("n", DbVariantC(DbVariantC::VT_Long, 1, 0));
+  OutStreamC first;
+  made->GetGenericResult("R")->Serialize(first);
+  made->GetGenericResult("R")->SetVariant("n", DbVariantC(DbVariantC::VT_Long, 2, 0));
+  const DbApplicationRefC application = made;
+  transaction.Commit();
+
+  transaction.Begin();
+  InStreamC again(first.buffer(), first.position());
+  application->GetGenericResult("R")->Deserialize(again);
+  transaction.Commit();
+
+  transaction.Begin();
+  DbVariantC value;
+  EXPECT_TRUE(application->PeekGenericResult()->GetVariant("n", value));
+  EXPECT_EQ(value.GetLongVal(), 1);
 }
 
 using StoredApplications = StoredJobTest;
