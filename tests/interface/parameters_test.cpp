@@ -6,6 +6,7 @@
 #include <typeinfo>
 
 #include "interface/job.h"
+#include "interface/stored_job.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -52,11 +53,19 @@ bool haveAll(Parameters& parameters, int first, Values... values) {
 
 struct Parameters : testing::Test {
   Storages storages;
-  Job job;
+};
+
+/// The one object of its class in the job.
+template <class Extent>
+struct OnlyOne {
+  auto in(const StoredJob& job) const { return Extent(&job.database).SelectElement(nullptr); }
+};
+
+struct StoredParameters : StoredJobTest {
   DbTransactionC transaction;
 
-  template <class Kind, class Reference, class... Values>
-  void expectKept(std::uint32_t kind, const Reference& stored, Values... values) {
+  template <class Kind, class Stored, class... Values>
+  void expectKept(std::uint32_t kind, const Stored& stored, Values... values) {
     SCOPED_TRACE(typeid(Kind).name());
     for (const int first : {1, 0}) {
       const auto expectAll = [&](const auto* parameters) {
@@ -73,7 +82,8 @@ struct Parameters : testing::Test {
       const std::unique_ptr<API::BaseC> clone(made.Clone());
 
       transaction.Begin();
-      auto& object = *stored.Ptr();
+      const auto reference = stored.in(*job);
+      auto& object = *reference.Ptr();
       give(object, &made);
       haveAll(made, first + 1, values...);  // no business of the others
       give(object, nullptr);
@@ -85,8 +95,9 @@ struct Parameters : testing::Test {
       expectAll(parametersOf(std::decay_t<decltype(object)>(object)));
       transaction.Commit();
 
+      reopen();
       transaction.Begin();
-      expectAll(parametersOf(*stored.Ptr()));
+      expectAll(parametersOf(*stored.in(*job).Ptr()));
       transaction.Commit();
     }
   }
@@ -94,10 +105,11 @@ struct Parameters : testing::Test {
 
 }  // namespace
 
-TEST_F(Parameters, OfProjectionsAreKept) {
+TEST_F(StoredParameters, OfProjectionsAreKept) {
   transaction.Begin();
-  const DbProjectionRefC stored(DbProjectionC::CreateProjection(&job.database));
+  DbProjectionC::CreateProjection(&job->database)->SetName(L"P");
   transaction.Commit();
+  const OnlyOne<DbProjectionExtentC> stored;
   expectKept<DbUndefinedPrjParamC>(0, stored);
   expectKept<DbTransverseMercatorPrjParamC>(1, stored, VALUE(FalseE), VALUE(FalseN), VALUE(Phi0),
                                             VALUE(Lambda0), VALUE(Scale0), VALUE(ZoneWidth));
@@ -125,10 +137,11 @@ TEST_F(Parameters, OfProjectionsAreKept) {
       VALUE(ZoneWidth), VALUE(ShiftdX), VALUE(ShiftdY), VALUE(Rotation), VALUE(Scale));
 }
 
-TEST_F(Parameters, OfTransformationsAreKept) {
+TEST_F(StoredParameters, OfTransformationsAreKept) {
   transaction.Begin();
-  const DbTransformationRefC stored(DbTransformationC::CreateTransformation(&job.database));
+  DbTransformationC::CreateTransformation(&job->database)->SetName(L"T");
   transaction.Commit();
+  const OnlyOne<DbTransformationExtentC> stored;
   expectKept<DbUndefinedTrfParamC>(0, stored);
   expectKept<DbHelmert3dTrfParamC>(1, stored, VALUE(Flags), VALUE(HeightKind),
                                    VALUE(RotationOriginalX), VALUE(RotationOriginalY),
