@@ -73,20 +73,7 @@ public:
     }
   }
 
-  /// The sum of all values at a feature.
-  double read(int i) const {
-    double sum = 0;
-    DbCodeInstanceIteratorC codes;
-    feature(i)->GetCodeInstanceSet()->SetupIterator(nullptr, codes);
-    for (DbCodeInstanceRefC code; codes.Next(code);) {
-      DbCodeAttributeInstanceIteratorC values;
-      code->GetCodeAttributeInstanceSet()->SetupIterator(nullptr, values);
-      for (DbCodeAttributeInstanceRefC value; values.Next(value);) {
-        sum += value->GetAttributeValue().GetDoubleVal();
-      }
-    }
-    return sum;
-  }
+  double read(int i) const { return sumOfValues(*feature(i).Ptr()); }
 
 private:
   struct Code {

@@ -73,15 +73,7 @@ public:
       DbFeatureExtentC(&job_.database).Select(&square, &byPlace, lines);
       for (DbFeatureRefC line; lines.Next(line); ++count) {
         check(lengthOf(*line.Ptr()) == 5, "a line has another length");
-        DbCodeInstanceIteratorC codes;
-        line->GetCodeInstanceSet()->SetupIterator(nullptr, codes);
-        for (DbCodeInstanceRefC code; codes.Next(code);) {
-          DbCodeAttributeInstanceIteratorC values;
-          code->GetCodeAttributeInstanceSet()->SetupIterator(nullptr, values);
-          for (DbCodeAttributeInstanceRefC value; values.Next(value);) {
-            sum += value->GetAttributeValue().GetDoubleVal();
-          }
-        }
+        sum += sumOfValues(*line.Ptr());
       }
     });
     return sum;

@@ -48,4 +48,19 @@ void inHandleTransaction(Action action) {
   transaction.Commit();
 }
 
+/// The sum of all values that the codes of a feature have.
+inline double sumOfValues(const ODM::DbFeatureC& feature) {
+  double sum = 0;
+  ODM::DbCodeInstanceIteratorC codes;
+  feature.GetCodeInstanceSet()->SetupIterator(nullptr, codes);
+  for (ODM::DbCodeInstanceRefC code; codes.Next(code);) {
+    ODM::DbCodeAttributeInstanceIteratorC values;
+    code->GetCodeAttributeInstanceSet()->SetupIterator(nullptr, values);
+    for (ODM::DbCodeAttributeInstanceRefC value; values.Next(value);) {
+      sum += value->GetAttributeValue().GetDoubleVal();
+    }
+  }
+  return sum;
+}
+
 }  // namespace surveyjob::benchmark

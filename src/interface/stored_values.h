@@ -9,8 +9,6 @@
 #include <surveyjob/generic_result.h>
 #include <surveyjob/technical_point.h>
 
-#include <cwchar>
-
 #include "interface/templates.h"
 #include "object_layer/core/generic_result.h"
 #include "object_layer/core/variant.h"
@@ -57,12 +55,11 @@ inline DbTechnicalPointRefC read(const DbGenericResultAccessorC& accessor, const
   resultOf(accessor).getVariant(point.key, value);
   return copyIn<DbTechnicalPointRefC>(value.getTechPointRefVal());
 }
+/// The buffer has 33 characters.
 inline void readText(const DbGenericResultAccessorC& accessor, const Text& text, wchar_t* buffer) {
-  constexpr std::size_t longest = 32;
   VariantC value(VariantTypes::VT_WString, VariantTypes::PQ_None);
   resultOf(accessor).getVariant(text.key, value);
-  std::wcsncpy(buffer, value.getWStringVal(), longest);
-  buffer[longest] = 0;
+  wstrcpy(buffer, WStringC<32>(value.getWStringVal()).wcstr());
 }
 
 template <auto get, auto set, auto quantity>
