@@ -9,10 +9,6 @@
 namespace surveyjob::engine {
 namespace {
 
-// Length of the types that always have the same one; 0 for all others.
-constexpr std::uint8_t fixedLengths[32] = {0, 0, 0, 4, 2, 4, 4, 8, 0, 6, 2, 0, 0, 0, 0, 0,
-                                           0, 0, 0, 0, 0, 1, 1, 4, 0, 0, 0, 0, 0, 0, 0, 0};
-
 bool isText(int type) {
   return type == 0 || type == 1;
 }
@@ -86,7 +82,7 @@ int compareFixed(int type, const std::uint8_t* a, const std::uint8_t* b) {
 
 // How many of the remaining bytes a segment takes; all of them if it is cut short.
 std::size_t segmentLength(int type, const std::uint8_t* value, std::size_t available) {
-  std::size_t length = fixedLengths[type];
+  std::size_t length = fixedKeyLengths[type];
   if (isText(type)) {
     length = strnlen(reinterpret_cast<const char*>(value), available) + 1;
   } else if (isBytes(type)) {
@@ -146,9 +142,8 @@ Status KeyRules::adopt(std::span<const IDX_KEYDEF> keys, const Header& header) {
   return Status::ok;
 }
 
-int KeyRules::length(int index, const std::uint8_t* key, std::size_t available) const {
-  const int type = types_[index];
-  std::size_t length = fixedLengths[type];
+int KeyRules::lengthOfOther(int type, const std::uint8_t* key, std::size_t available) {
+  std::size_t length = 0;
   if (isText(type)) {
     length = strnlen(reinterpret_cast<const char*>(key), available) + 1;
   } else if (isBytes(type) || type == 8) {
@@ -159,7 +154,7 @@ int KeyRules::length(int index, const std::uint8_t* key, std::size_t available) 
 
 int KeyRules::compare(int index, const std::uint8_t* a, const std::uint8_t* b) const {
   const int type = types_[index];
-  if (fixedLengths[type] != 0) {
+  if (fixedKeyLengths[type] != 0) {
     return compareFixed(type, a, b);
   }
   if (type == 0) {
@@ -191,9 +186,10 @@ int KeyRules::compareCompound(int index, const std::uint8_t* a, const std::uint8
     const std::size_t aLength = segmentLength(type, a, aLeft);
     const std::size_t bLength = segmentLength(type, b, bLeft);
     int result = 0;
-    if (fixedLengths[type] != 0) {
+    if (fixedKeyLengths[type] != 0) {
       // A key that ends within a number is damaged; it counts as equal.
-      result = aLength == fixedLengths[type] && bLength == aLength ? compareFixed(type, a, b) : 0;
+      result =
+          aLength == fixedKeyLengths[type] && bLength == aLength ? compareFixed(type, a, b) : 0;
     } else if (isText(type)) {
       result = compareTexts(a, aLength, b, bLength, type == 1);
     } else if (isBytes(type) && a[0] < aLeft && b[0] < bLeft) {
@@ -213,7 +209,7 @@ int KeyRules::compareCompound(int index, const std::uint8_t* a, const std::uint8
 Status KeyRules::append(const IDX_KEYSEG& segment, KeySource value, IDX_KEY& key) {
   const std::size_t most = segment.maxLength != 0 ? segment.maxLength : maxKeyLength;
   std::uint8_t part[256] = {};
-  std::size_t length = fixedLengths[segment.type];
+  std::size_t length = fixedKeyLengths[segment.type];
   if (length != 0) {
     if (value.bytes) {
       std::memcpy(part, value.bytes, std::min(length, value.length));
@@ -279,7 +275,7 @@ Status KeyRules::buildOfType(int type, KeySource value, IDX_KEY& key) {
     key.length = length + 1;
     return Status::ok;
   }
-  key.length = fixedLengths[type];
+  key.length = fixedKeyLengths[type];
   std::memset(key.bytes, 0, key.length);
   if (value.bytes) {
     std::memcpy(key.bytes, value.bytes, std::min(key.length, value.length));

@@ -19,6 +19,10 @@ struct KeySource {
   std::size_t length = 0;
 };
 
+/// Length of the key types that always have the same one; 0 for all others.
+inline constexpr std::uint8_t fixedKeyLengths[32] = {
+    0, 0, 0, 4, 2, 4, 4, 8, 0, 6, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 4, 0, 0, 0, 0, 0, 0, 0, 0};
+
 /// Key types and segment lists of one file.
 class KeyRules {
 public:
@@ -30,7 +34,16 @@ public:
   int type(int index) const { return types_[index]; }
 
   /// Length of the key that begins here; -1 if it does not end within `available` bytes.
-  int length(int index, const std::uint8_t* key, std::size_t available) const;
+  int length(int index, const std::uint8_t* key, std::size_t available) const {
+    const int type = types_[index];
+    if (const std::size_t fixed = fixedKeyLengths[type]; fixed != 0) {
+      return fixed <= available ? static_cast<int>(fixed) : -1;
+    }
+    if (type <= 1 && available != 0 && key[0] == 0) {
+      return 1;  // so are the keys of all records
+    }
+    return lengthOfOther(type, key, available);
+  }
   /// Negative, 0 or positive. Both keys must have passed `length`.
   int compare(int index, const std::uint8_t* a, const std::uint8_t* b) const;
 
@@ -63,6 +76,7 @@ public:
   mutable bool formless = false;
 
 private:
+  static int lengthOfOther(int type, const std::uint8_t* key, std::size_t available);
   static Status append(const IDX_KEYSEG& segment, KeySource value, IDX_KEY& key);
   int compareCompound(int index, const std::uint8_t* a, const std::uint8_t* b) const;
 

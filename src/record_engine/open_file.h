@@ -41,8 +41,28 @@ public:
 
   // ---- Brackets (sharing.cpp). Whoever entered must leave.
 
-  Status enterRead();
-  Status leaveRead(Status result);
+  Status enterRead() {
+    if (pages_.refuses()) {
+      return Status::pageFailed;
+    }
+    if (shared() && isOutside()) {
+      if (const Status status = beginReading(); status != Status::ok) {
+        return status;
+      }
+    }
+    ++readDepth_;
+    return Status::ok;
+  }
+  Status leaveRead(Status status) {
+    if (readDepth_ == 0) {
+      return Status::notOpen;  // entered before the file was closed and opened again
+    }
+    --readDepth_;
+    if (shared() && isOutside() && !endReading()) {
+      status = Status::lockFailed;
+    }
+    return result(status);
+  }
   Status enterWrite();
   /// Any failure as result takes back what was changed since entering.
   Status leaveWrite(Status result);
@@ -113,21 +133,26 @@ private:
                                       const std::vector<std::uint8_t>& bytes);
   void takeUserSlot();
   Status copyIndex(int index, OpenFile& destination);
+  bool isOutside() const { return readDepth_ == 0 && lockedBefore_.empty(); }
+  Status beginReading();
+  bool endReading();
   void lockForReading();
   void lockForWriting();
   void unlockAfterWriting();
   void lock(std::uint64_t offset, std::uint64_t length = 1);
   bool shared() const { return mode_ != 'E'; }
   std::uint64_t readerByte() const { return readerBytes + static_cast<std::uint64_t>(userSlot_); }
-  Status result(Status status);
+  Status result(Status status) { return rules_.formless ? resultOfFormless(status) : status; }
+  Status resultOfFormless(Status status);
 
   std::uint32_t takeNumber(std::uint32_t preset);
   bool isStored(std::uint32_t record);
   bool addKey(const IDX_FIELD& field, const IDX_KEY& key, std::uint32_t record);
   void removeKey(const IDX_FIELD& field, const IDX_KEY& key, std::uint32_t record);
-  void readImage(IDX_TEMPLATE fields, RecordImage& image, bool copy);
-  bool standOnCurrent();
+  void readImage(IDX_TEMPLATE fields, Spot spot, RecordImage& image, bool copy);
+  Spot standOnCurrent();
   Status checkTemplate(IDX_TEMPLATE fields);
+  Status checkForWriting(IDX_TEMPLATE fields, const void* record);
 
   /// Locks of records. The entry of index 20 names the record and the user slot of the owner.
   enum class Owner { nobody, us, other };
@@ -151,6 +176,7 @@ private:
   Tree tree_{pages_, rules_};
   Cursor cursors_[indexCount + 1];
   std::vector<IDX_FIELD> checkedTemplate_;  // the last one that was found sound
+  std::uint16_t signature_ = 0;             // of that
   RecordImage image_;
   RecordImage oldImage_;
 

@@ -1,6 +1,7 @@
 #include "record_engine/record_image.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 #include "record_engine/bytes.h"
@@ -84,8 +85,40 @@ bool isEmpty(const IDX_FIELD& field, KeySource value) {
   }
 }
 
+// Each byte moves the earlier ones up by a bit: the last sixteen decide. Older programs took the
+// bytes as signed numbers, others as unsigned ones.
+template <class Byte>
+std::uint16_t checksum(const std::uint8_t* image, std::size_t length) {
+  constexpr int most = 16;
+  const auto value = [](std::uint8_t byte) { return static_cast<std::int16_t>(Byte(byte)); };
+  const std::uint8_t* const end = image + length;
+  std::uint16_t sum = 0;
+  if (length >= 4 + most) {
+    // All at once: so many products fit into one register.
+    static constexpr auto factors = [] {
+      std::array<std::int16_t, most> all{};
+      for (int i = 0; i < most; ++i) {
+        all[i] = static_cast<std::int16_t>(1U << (most - i));
+      }
+      return all;
+    }();
+    for (int i = 0; i < most; ++i) {
+      sum = static_cast<std::uint16_t>(sum + value(end[i - most]) * factors[i]);
+    }
+  } else {
+    for (int i = 1; i <= static_cast<int>(length) - 4; ++i) {
+      sum = static_cast<std::uint16_t>(sum + (static_cast<unsigned>(value(*(end - i))) << i));
+    }
+  }
+  return sum;
+}
+
+}  // namespace
+
+// ---- Templates
+
 // Each field moves the earlier ones up by four bits: the last four decide.
-std::uint16_t signature(IDX_TEMPLATE fields) {
+std::uint16_t signatureOf(IDX_TEMPLATE fields) {
   int sum = 0;
   for (const IDX_FIELD& field : fields.last(std::min<std::size_t>(fields.size(), 4))) {
     int value = letter(field) + sum;
@@ -97,33 +130,7 @@ std::uint16_t signature(IDX_TEMPLATE fields) {
   return static_cast<std::uint16_t>(sum);
 }
 
-// Each byte moves the earlier ones up by a bit: the last sixteen decide. Older programs took the
-// bytes as signed numbers, others as unsigned ones.
-template <class Byte>
-std::uint16_t checksum(const std::uint8_t* image, std::size_t length) {
-  constexpr int most = 16;
-  const auto place = [&](int fromEnd) {
-    return static_cast<unsigned>(static_cast<Byte>(image[length - fromEnd])) << fromEnd;
-  };
-  unsigned sum = 0;
-  if (length >= 4 + most) {
-#pragma GCC unroll 16
-    for (int i = 1; i <= most; ++i) {
-      sum += place(i);
-    }
-  } else {
-    for (int i = 1; i <= static_cast<int>(length) - 4; ++i) {
-      sum += place(i);
-    }
-  }
-  return static_cast<std::uint16_t>(sum);
-}
-
-}  // namespace
-
-// ---- Templates
-
-Status checkForReading(IDX_TEMPLATE fields, const KeyRules& rules) {
+Status checkTemplate(IDX_TEMPLATE fields, const KeyRules& rules) {
   for (const IDX_FIELD& field : fields) {
     // 'C', 'N' and 'P' are always stored.
     const std::uint8_t type = letter(field);
@@ -145,10 +152,7 @@ Status checkForReading(IDX_TEMPLATE fields, const KeyRules& rules) {
   return Status::ok;
 }
 
-Status checkForWriting(IDX_TEMPLATE fields, const KeyRules& rules, const void* record) {
-  if (const Status status = checkForReading(fields, rules); status != Status::ok) {
-    return status;
-  }
+Status checkValues(IDX_TEMPLATE fields, const void* record) {
   for (const IDX_FIELD& field : fields) {
     const std::uint8_t type = letter(field);
     if (type != 'B' && type != 'S') {
@@ -203,8 +207,8 @@ KeySource valueIn(const IDX_FIELD& field, const void* record) {
 
 // ---- Images
 
-bool RecordImage::compose(IDX_TEMPLATE fields, const void* record, std::uint8_t recordType,
-                          std::size_t capacity) {
+bool RecordImage::compose(IDX_TEMPLATE fields, std::uint16_t signature, const void* record,
+                          std::uint8_t recordType, std::size_t capacity) {
   bytes_.resize(capacity);
   values_.assign(fields.size(), {});
   std::uint8_t* const begin = bytes_.data();
@@ -238,7 +242,7 @@ bool RecordImage::compose(IDX_TEMPLATE fields, const void* record, std::uint8_t 
   store(at, endMark);
   image_ = begin;
   length_ = static_cast<std::size_t>(at - begin) + 2;
-  store(begin, signature(fields));
+  store(begin, signature);
   begin[4] = recordType;
   store(begin + 2, checksum<std::int8_t>(begin, length_));
   return true;
@@ -251,52 +255,59 @@ std::uint8_t* RecordImage::buffer(std::size_t capacity) {
   return bytes_.data();
 }
 
-Status RecordImage::parse(IDX_TEMPLATE fields, const std::uint8_t* image, std::size_t length) {
+Status RecordImage::parse(IDX_TEMPLATE fields, std::uint16_t signature, const std::uint8_t* image,
+                          std::size_t length) {
   image_ = image;
   length_ = length;
-  const std::uint8_t* const begin = image;
   if (length < headLength + 2) {
     return Status::damagedRecord;
   }
-  const auto sum = load<std::uint16_t>(begin + 2);
-  if (sum != checksum<std::int8_t>(begin, length) && sum != checksum<std::uint8_t>(begin, length)) {
+  const auto sum = load<std::uint16_t>(image + 2);
+  if (sum != checksum<std::int8_t>(image, length) && sum != checksum<std::uint8_t>(image, length)) {
     return Status::damagedRecord;
   }
-  if (load<std::uint16_t>(begin) != signature(fields)) {
+  if (load<std::uint16_t>(image) != signature) {
     return Status::otherTemplate;
   }
-  values_.assign(fields.size(), {});
+  if (values_.size() != fields.size()) {
+    values_.resize(fields.size());
+  }
+  KeySource* value = values_.data();
+  KeySource* const valuesEnd = value + fields.size();
   hasBytes_ = false;
-  std::size_t at = headLength;
-  for (std::size_t least = 0;;) {
-    if (length - at < 2) {
+  const std::uint8_t* const end = image + length;
+  for (const std::uint8_t* at = image + headLength;;) {
+    if (end - at < 2) {
       return Status::damagedRecord;
     }
-    const std::size_t number = load<std::uint16_t>(begin + at);
+    const std::size_t number = load<std::uint16_t>(at);
     at += 2;
     if (number == endMark) {
+      std::fill(value, valuesEnd, KeySource{});
       return Status::ok;
     }
-    if (number < least || number >= fields.size() || !isStored(fields[number])) {
+    if (number >= fields.size() || value > &values_[number] || !isStored(fields[number])) {
       return Status::otherTemplate;
     }
-    least = number + 1;
-    const std::uint8_t type = fields[number].type;
-    std::size_t size = width(type);
-    if (type == 'B') {
-      if (length - at < 2) {
+    while (value != &values_[number]) {
+      *value++ = {};
+    }
+    const IDX_FIELD& field = fields[number];
+    std::size_t size = width(field.type);
+    if (size == 0 && field.type == 'B') {
+      if (end - at < 2) {
         return Status::damagedRecord;
       }
-      size = load<std::uint16_t>(begin + at);
+      size = load<std::uint16_t>(at);
       at += 2;
-      hasBytes_ = true;
-    } else if (type == 'S') {
-      size = strnlen(reinterpret_cast<const char*>(begin + at), length - at) + 1;
+      hasBytes_ |= field.bytes != IDX_BYTES::zeros;
+    } else if (size == 0 && field.type == 'S') {
+      size = strnlen(reinterpret_cast<const char*>(at), static_cast<std::size_t>(end - at)) + 1;
     }
-    if (size > length - at) {
+    if (size > static_cast<std::size_t>(end - at)) {
       return Status::damagedRecord;
     }
-    values_[number] = {begin + at, size};
+    *value++ = {at, size};
     at += size;
   }
 }

@@ -17,23 +17,27 @@
 
 namespace surveyjob::engine {
 
-/// Checks a template against the keys of a file, and for writing also the values of the record.
-Status checkForReading(IDX_TEMPLATE fields, const KeyRules& rules);
-Status checkForWriting(IDX_TEMPLATE fields, const KeyRules& rules, const void* record);
+/// Checks a template against the keys of a file.
+Status checkTemplate(IDX_TEMPLATE fields, const KeyRules& rules);
+/// Checks whether the values of a record can be stored.
+Status checkValues(IDX_TEMPLATE fields, const void* record);
+/// What the records written with a template begin with.
+std::uint16_t signatureOf(IDX_TEMPLATE fields);
 
 /// The value of a field in a record; no bytes: it has none.
 KeySource valueIn(const IDX_FIELD& field, const void* record);
 
-/// A stored record, taken apart.
+/// A stored record, taken apart. `signature` is that of the template.
 class RecordImage {
 public:
   /// Makes the stored form of a record. False: it is longer than `capacity`.
-  bool compose(IDX_TEMPLATE fields, const void* record, std::uint8_t recordType,
-               std::size_t capacity);
+  bool compose(IDX_TEMPLATE fields, std::uint16_t signature, const void* record,
+               std::uint8_t recordType, std::size_t capacity);
   /// Room to read a stored form into.
   std::uint8_t* buffer(std::size_t capacity);
   /// Takes a stored form apart; it must stay where it is.
-  Status parse(IDX_TEMPLATE fields, const std::uint8_t* image, std::size_t length);
+  Status parse(IDX_TEMPLATE fields, std::uint16_t signature, const std::uint8_t* image,
+               std::size_t length);
 
   const std::uint8_t* bytes() const { return image_; }
   std::size_t length() const { return length_; }
@@ -50,7 +54,7 @@ private:
   const std::uint8_t* image_ = nullptr;
   std::size_t length_ = 0;
   std::vector<KeySource> values_;  // by field number; no bytes: not in the image
-  bool hasBytes_ = false;          // a 'B' field that was taken apart
+  bool hasBytes_ = false;          // some for which the record may not have the room
 };
 
 }  // namespace surveyjob::engine

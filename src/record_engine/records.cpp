@@ -112,8 +112,9 @@ Status OpenFile::checkTemplate(IDX_TEMPLATE fields) {
       std::memcmp(fields.data(), checkedTemplate_.data(), fields.size_bytes()) == 0) {
     return Status::ok;
   }
-  const Status status = checkForReading(fields, rules_);
+  const Status status = engine::checkTemplate(fields, rules_);
   if (status == Status::ok) {
+    signature_ = signatureOf(fields);
     try {
       checkedTemplate_.assign(fields.begin(), fields.end());
     } catch (const std::bad_alloc&) {
@@ -121,6 +122,11 @@ Status OpenFile::checkTemplate(IDX_TEMPLATE fields) {
     }
   }
   return status;
+}
+
+Status OpenFile::checkForWriting(IDX_TEMPLATE fields, const void* record) {
+  const Status status = checkTemplate(fields);
+  return status == Status::ok ? checkValues(fields, record) : status;
 }
 
 Status OpenFile::getField(int keyNo, IDX_TEMPLATE fields, const void* record, int position,
@@ -170,7 +176,7 @@ Status OpenFile::insert(IDX_TEMPLATE fields, const void* record) {
   if (readOnly_) {
     return Status::readOnly;
   }
-  Status status = checkForWriting(fields, rules_, record);
+  Status status = checkForWriting(fields, record);
   if (status != Status::ok) {
     return status;
   }
@@ -179,7 +185,7 @@ Status OpenFile::insert(IDX_TEMPLATE fields, const void* record) {
   std::uint32_t number = IDX_NONE;
   status = writing([&] {
     number = takeNumber(preset);
-    if (!image_.compose(fields, record, face_.recordType, imageCapacity)) {
+    if (!image_.compose(fields, signature_, record, face_.recordType, imageCapacity)) {
       return Status::bufferTooSmall;
     }
     tree_.reserve(pagesFor(fields));
@@ -210,10 +216,9 @@ Status OpenFile::insert(IDX_TEMPLATE fields, const void* record) {
   return status;
 }
 
-// Takes the record apart on which the cursor stands. Without a copy what it gives is good until a
-// page is changed.
-void OpenFile::readImage(IDX_TEMPLATE fields, RecordImage& image, bool copy) {
-  const Spot spot = locate(recordIndex);
+// Takes a record apart, with the template that was checked last. Without a copy what it gives is
+// good until a page is changed.
+void OpenFile::readImage(IDX_TEMPLATE fields, Spot spot, RecordImage& image, bool copy) {
   const Entry entry = spot.entry();
   const std::uint8_t* bytes = entry.bytes + 8;
   auto length = static_cast<std::size_t>(entry.size() - 8);
@@ -223,7 +228,7 @@ void OpenFile::readImage(IDX_TEMPLATE fields, RecordImage& image, bool copy) {
     require(length <= imageCapacity, Status::bufferTooSmall);
     bytes = buffer;
   }
-  const Status status = image.parse(fields, bytes, length);
+  const Status status = image.parse(fields, signature_, bytes, length);
   require(status == Status::ok, status);
 }
 
@@ -236,10 +241,11 @@ Status OpenFile::read(IDX_TEMPLATE fields, void* record) {
     return Status::releaseFailed;
   }
   return reading([&] {
-    if (!standOnCurrent()) {
+    const Spot spot = standOnCurrent();
+    if (!spot) {
       return face_.currentRecord == IDX_NONE ? Status::noCurrentRecord : Status::notFound;
     }
-    readImage(fields, image_, false);
+    readImage(fields, spot, image_, false);
     const Status extracted = image_.extract(fields, record);
     if (extracted == Status::ok) {
       face_.recordType = image_.recordType();
@@ -250,20 +256,21 @@ Status OpenFile::read(IDX_TEMPLATE fields, void* record) {
 
 Status OpenFile::readRecordHeader() {
   return reading([&] {
-    if (!standOnCurrent()) {
+    const Spot spot = standOnCurrent();
+    if (!spot) {
       return face_.currentRecord == IDX_NONE ? Status::noCurrentRecord : Status::notFound;
     }
-    const Entry entry = locate(recordIndex).entry();
+    const Entry entry = spot.entry();
     require(entry.size() > 8 + 4, Status::damagedRecord);
     face_.recordType = entry.bytes[8 + 4];
     return Status::ok;
   });
 }
 
-// Sets the cursor of the records on the current one.
-bool OpenFile::standOnCurrent() {
+// Sets the cursor of the records on the current one; none: it is not there.
+Spot OpenFile::standOnCurrent() {
   if (face_.currentRecord == IDX_NONE) {
-    return false;
+    return {};
   }
   Cursor& cursor = cursors_[recordIndex];
   if (cursor.state != Cursor::on || cursor.value != face_.currentRecord) {
@@ -272,18 +279,18 @@ bool OpenFile::standOnCurrent() {
     cursor.crossings = 0;
     if (spot) {
       set(cursor, spot);
-      return true;
+      return spot;
     }
     set(cursor, noKey, face_.currentRecord);
   }
-  return static_cast<bool>(locate(recordIndex));
+  return locate(recordIndex);
 }
 
 Status OpenFile::rewrite(IDX_TEMPLATE fields, const void* record) {
   if (readOnly_) {
     return Status::readOnly;
   }
-  if (const Status status = checkForWriting(fields, rules_, record); status != Status::ok) {
+  if (const Status status = checkForWriting(fields, record); status != Status::ok) {
     return status;
   }
   if (face_.currentRecord == IDX_NONE) {
@@ -292,14 +299,15 @@ Status OpenFile::rewrite(IDX_TEMPLATE fields, const void* record) {
   return writing([&] {
     requireLock();
     tree_.reserve(pagesFor(fields));
-    if (!standOnCurrent()) {
+    const Spot spot = standOnCurrent();
+    if (!spot) {
       return Status::recordMissing;
     }
     const std::uint32_t number = face_.currentRecord;
-    if (!image_.compose(fields, record, face_.recordType, imageCapacity)) {
+    if (!image_.compose(fields, signature_, record, face_.recordType, imageCapacity)) {
       return Status::bufferTooSmall;
     }
-    readImage(fields, oldImage_, true);
+    readImage(fields, spot, oldImage_, true);
     if (oldImage_.length() == image_.length() &&
         std::memcmp(oldImage_.bytes(), image_.bytes(), image_.length()) == 0) {
       return Status::ok;
@@ -347,11 +355,12 @@ Status OpenFile::erase(IDX_TEMPLATE fields) {
   }
   const Status status = writing([&] {
     requireLock();
-    if (!standOnCurrent()) {
+    const Spot spot = standOnCurrent();
+    if (!spot) {
       return Status::recordMissing;
     }
     const std::uint32_t number = face_.currentRecord;
-    readImage(fields, oldImage_, true);
+    readImage(fields, spot, oldImage_, true);
     IDX_KEY key;
     for (std::size_t i = 0; i < fields.size(); ++i) {
       if (hasKey(fields[i]) && oldImage_.has(i) &&

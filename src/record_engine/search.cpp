@@ -8,13 +8,15 @@ namespace surveyjob::engine {
 void OpenFile::set(Cursor& cursor, Spot spot) {
   const Entry entry = spot.entry();
   cursor.state = Cursor::on;
-  // Records themselves have empty texts as keys.
-  cursor.key.length =
-      entry.index() == recordIndex && *entry.key() == 0
-          ? 1
-          : static_cast<std::size_t>(
-                rules_.length(entry.index(), entry.key(), static_cast<std::size_t>(entry.size())));
-  std::memcpy(cursor.key.bytes, entry.key(), cursor.key.length);
+  cursor.key.length = static_cast<std::size_t>(
+      rules_.length(entry.index(), entry.key(), static_cast<std::size_t>(entry.size())));
+  // Most keys are short, and copying a constant length is faster. There is room behind a page.
+  constexpr std::size_t mostly = 32;
+  if (cursor.key.length <= mostly) {
+    std::memcpy(cursor.key.bytes, entry.key(), mostly);
+  } else {
+    std::memcpy(cursor.key.bytes, entry.key(), cursor.key.length);
+  }
   cursor.value = entry.value();
   cursor.stamp = pages_.stamp();
   cursor.page = spot.page->number;

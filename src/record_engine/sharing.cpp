@@ -70,44 +70,28 @@ void OpenFile::unlockAfterWriting() {
   }
 }
 
-Status OpenFile::enterRead() {
-  if (pages_.refuses()) {
-    return Status::pageFailed;
-  }
-  if (readDepth_ == 0 && lockedBefore_.empty() && shared()) {
-    auto body = [this] {
-      lockForReading();
-      return Status::ok;
-    };
-    if (const Status status = guarded(body); status != Status::ok) {
-      (void)file_.unlock(readerBytes, userSlots + 1);
-      return status;
-    }
-  }
-  ++readDepth_;
-  return Status::ok;
-}
-
-// A key type without a form lets the outermost operation answer so.
-Status OpenFile::result(Status status) {
-  if (rules_.formless && readDepth_ == 0 && lockedBefore_.empty()) {
-    rules_.formless = false;
-    return status == Status::ok ? Status::formless : status;
+Status OpenFile::beginReading() {
+  const Status status = guarded([this] {
+    lockForReading();
+    return Status::ok;
+  });
+  if (status != Status::ok) {
+    (void)file_.unlock(readerBytes, userSlots + 1);
   }
   return status;
 }
 
-// Brackets that were entered before the file was closed and opened again have ended.
-Status OpenFile::leaveRead(Status status) {
-  if (readDepth_ == 0) {
-    return Status::notOpen;
+bool OpenFile::endReading() {
+  return file_.unlock(readerByte()) == FileError::none;
+}
+
+// A key type without a form lets the outermost operation answer so.
+Status OpenFile::resultOfFormless(Status status) {
+  if (!isOutside()) {
+    return status;
   }
-  --readDepth_;
-  if (readDepth_ == 0 && lockedBefore_.empty() && shared() &&
-      file_.unlock(readerByte()) != FileError::none) {
-    status = Status::lockFailed;
-  }
-  return result(status);
+  rules_.formless = false;
+  return status == Status::ok ? Status::formless : status;
 }
 
 Status OpenFile::enterWrite() {

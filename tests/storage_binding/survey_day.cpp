@@ -103,7 +103,8 @@ std::string valuesOf(const d_ObjectC& object) {
   surveyjob::storage::StoredRecord whole(row);
   EXPECT_EQ(whole.takeFrom(record.data()), surveyjob::storage::Status::ok);
   surveyjob::engine::RecordImage image;
-  EXPECT_TRUE(image.compose(row.fields, whole.buffer.bytes, 0, 65535));
+  EXPECT_TRUE(image.compose(row.fields, surveyjob::engine::signatureOf(row.fields),
+                            whole.buffer.bytes, 0, 65535));
   return std::string(image.bytes(), image.bytes() + image.length()) + geometry;
 }
 

@@ -517,10 +517,11 @@ using surveyjob::storage::Library;
 using surveyjob::storage::Status;
 
 Status KV7_SelectDatabase(short handle, Job*& job) {
-  if (!library().isInitialised) {
+  Library& state = library();
+  if (!state.isInitialised) {
     return Status::notInitialised;
   }
-  job = handle == 0 ? nullptr : library().findJob(handle);
+  job = handle == 0 ? nullptr : state.findJob(handle);
   return job ? Status::ok : Status::noDatabase;
 }
 

@@ -458,7 +458,7 @@ void finish(Job& job, int index, KV7_SEQUENCE sequence, const StoredRecord& reco
             KV7_ITERATORSTATE& state) {
   state = {.recordNumber = record.number, .index = static_cast<std::uint16_t>(index), .search = 0};
   job.pointDirection = sequence;
-  rememberDelivery(job, KV7_RECTYPE::Point, record, state.index);
+  rememberDelivery(job, *recordClass(KV7_RECTYPE::Point), record, state.index);
 }
 
 }  // namespace

@@ -49,10 +49,9 @@ bool isLastDelivery(Job& job, const RecordClass& row, const void* structure, int
 
 }  // namespace
 
-void surveyjob::storage::rememberDelivery(Job& job, KV7_RECTYPE id, const StoredRecord& record,
-                                          std::uint16_t index) {
-  const RecordClass& row = *recordClass(id);
-  Job::Delivery& delivery = job.lastDelivery(id);
+void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row,
+                                          const StoredRecord& record, std::uint16_t index) {
+  Job::Delivery& delivery = job.lastDelivery(row.id);
   delivery.index = index;
   delivery.changeMark = IDX_GetChangeMark(job.file(row));
   std::memcpy(delivery.structure.bytes, record.buffer.bytes + row.structureOffset, row.plainSize);

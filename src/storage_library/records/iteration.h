@@ -6,7 +6,8 @@
 namespace surveyjob::storage {
 
 /// Lets an iteration that goes on from this record find its place at once.
-void rememberDelivery(Job& job, KV7_RECTYPE id, const StoredRecord& record, std::uint16_t index);
+void rememberDelivery(Job& job, const RecordClass& row, const StoredRecord& record,
+                      std::uint16_t index);
 
 }  // namespace surveyjob::storage
 

@@ -143,6 +143,29 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   return Status::noMoreRecords;
 }
 
+namespace {
+
+/// Reads on, and remembers for the next call where it ended.
+Status deliver(Job& job, const RecordClass& row, const void* last, KV7_ITERATORSTATE& state,
+               KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
+               const IDX_KEY* border) {
+  const std::uint16_t indexBefore = job.currentIndex(row.id);
+  const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record, border);
+  if (isDelivered(status)) {
+    state.recordNumber = record.number;
+    state.index = job.currentIndex(row.id);
+    if (state.index != indexBefore) {
+      setCurrentIndex(job, row, state.index);
+    }
+    rememberDelivery(job, row, record, state.index);
+  } else {
+    job.currentIndex(row.id) = indexBefore;
+  }
+  return status;
+}
+
+}  // namespace
+
 Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERATORSTATE& state,
                    KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
   if (recordRules(row.id).reservation != Reservation::none) {
@@ -153,31 +176,16 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
                ? status
                : Status::noMoreRecords;
   }
-  std::optional<KeyRun> border;
-  if (const Job::Border* const asked = job.border) {
-    if (asked->length == 0) {
-      border.emplace(job, row, state.index, asked->structure);
-    } else {
-      border.emplace(job, row, state.index, asked->structure, asked->length);
-    }
-    if (!border->key()) {
-      return Status::noMoreRecords;
-    }
+  const Job::Border* const asked = job.border;
+  if (!asked) {
+    return deliver(job, row, last, state, sequence, scanAllowance, record, nullptr);
   }
-  const std::uint16_t indexBefore = job.currentIndex(row.id);
-  const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record,
-                               border ? border->key() : nullptr);
-  if (isDelivered(status)) {
-    state.recordNumber = record.number;
-    state.index = job.currentIndex(row.id);
-    if (state.index != indexBefore) {
-      setCurrentIndex(job, row, state.index);
-    }
-    rememberDelivery(job, row.id, record, state.index);
-  } else {
-    job.currentIndex(row.id) = indexBefore;
-  }
-  return status;
+  const KeyRun border = asked->length == 0
+                            ? KeyRun(job, row, state.index, asked->structure)
+                            : KeyRun(job, row, state.index, asked->structure, asked->length);
+  return border.key()
+             ? deliver(job, row, last, state, sequence, scanAllowance, record, border.key())
+             : Status::noMoreRecords;
 }
 
 Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,

@@ -24,41 +24,7 @@ std::uint16_t& sizeOf(const IDX_FIELD& part, RecordBuffer& buffer) {
 }
 
 // The length of a part is known only when its record is read. So a read delivers parts here first.
-constexpr int mostParts = 4;
-std::byte partRoom[mostParts][IDX_RECORD_CAPACITY];
-
-// The variable-length parts of each class, picked from the templates once.
-struct Parts {
-  std::array<const IDX_FIELD*, mostParts> fields = {};
-  std::size_t count = 0;
-};
-
-const Parts& partsOf(const RecordClass& row) {
-  static const ForEachClass<Parts> all = [] {
-    ForEachClass<Parts> found;
-    for (const RecordClass& each : recordClasses()) {
-      Parts& parts = found[each.id];
-      for (const IDX_FIELD& field : each.fields) {
-        if (RecordClass::isPart(field)) {
-          parts.fields.at(parts.count++) = &field;
-        }
-      }
-    }
-    return found;
-  }();
-  return all[row.id];
-}
-
-template <class Action>
-void forEachPart(const Parts& parts, Action&& action) {
-  for (std::size_t i = 0; i < parts.count; ++i) {
-    action(*parts.fields[i], partRoom[i]);
-  }
-}
-template <class Action>
-void forEachPart(const RecordClass& row, Action&& action) {
-  forEachPart(partsOf(row), action);
-}
+std::byte partRoom[RecordClass::mostParts][IDX_RECORD_CAPACITY];
 
 void setNumber(StoredRecord& record, std::uint32_t number) {
   record.number = number;
@@ -93,7 +59,7 @@ StoredRecord& StoredRecord::operator=(StoredRecord&& other) noexcept {
 
 void StoredRecord::freeParts() {
   if (row) {
-    forEachPart(*row, [&](const IDX_FIELD& part, std::byte*) {
+    row->forEachPart([&](const IDX_FIELD& part, std::size_t) {
       if (!borrows_ || !row->carries(part)) {
         std::free(pointerOf(part, buffer));
       }
@@ -114,7 +80,7 @@ void StoredRecord::clear() {
 
 void StoredRecord::giveTo(void* structure) {
   row->give(buffer, structure);
-  forEachPart(*row, [&](const IDX_FIELD& part, std::byte*) {
+  row->forEachPart([&](const IDX_FIELD& part, std::size_t) {
     if (row->carries(part)) {
       pointerOf(part, buffer) = nullptr;
       sizeOf(part, buffer) = 0;
@@ -124,7 +90,7 @@ void StoredRecord::giveTo(void* structure) {
 
 Status StoredRecord::takeFrom(const void* structure) {
   if (!borrows_) {
-    forEachPart(*row, [&](const IDX_FIELD& part, std::byte*) {
+    row->forEachPart([&](const IDX_FIELD& part, std::size_t) {
       if (row->carries(part)) {
         std::free(pointerOf(part, buffer));
       }
@@ -146,10 +112,9 @@ Status KV7_FetchRecord(Job& job, const RecordClass& row, bool withParts, StoredR
   IDX_FILE& file = job.file(row);
   RecordBuffer& buffer = record.buffer;
   std::memset(buffer.bytes, 0, row.recordSize);
-  const Parts& parts = partsOf(row);
   if (withParts) {
-    forEachPart(parts, [&](const IDX_FIELD& part, std::byte* room) {
-      pointerOf(part, buffer) = room;
+    row.forEachPart([&](const IDX_FIELD& part, std::size_t i) {
+      pointerOf(part, buffer) = partRoom[i];
       sizeOf(part, buffer) = IDX_RECORD_CAPACITY;
     });
   }
@@ -157,7 +122,7 @@ Status KV7_FetchRecord(Job& job, const RecordClass& row, bool withParts, StoredR
   const EngineStatus read = file.currentRecord == 0 ? EngineStatus::damagedRecord
                                                     : IDX_Read(file, row.fields, buffer.bytes);
   bool hasMemory = true;
-  forEachPart(parts, [&](const IDX_FIELD& part, std::byte* room) {
+  row.forEachPart([&](const IDX_FIELD& part, std::size_t i) {
     pointerOf(part, buffer) = nullptr;
     const std::uint16_t size = std::exchange(sizeOf(part, buffer), 0);
     if (read != EngineStatus::ok || !withParts || size == 0 || !hasMemory) {
@@ -166,7 +131,7 @@ Status KV7_FetchRecord(Job& job, const RecordClass& row, bool withParts, StoredR
     void* bytes = std::malloc(size);
     hasMemory = bytes != nullptr;
     if (hasMemory) {
-      std::memcpy(bytes, room, size);
+      std::memcpy(bytes, partRoom[i], size);
       pointerOf(part, buffer) = bytes;
       sizeOf(part, buffer) = size;
     }
@@ -292,7 +257,7 @@ Status KV7_FreeBlob(KV7_RECTYPE id, void* structure) {
   Status status = Status::ok;
   const RecordClass& row = *found;
   auto* bytes = static_cast<std::byte*>(structure) - row.structureOffset;
-  forEachPart(row, [&](const IDX_FIELD& part, std::byte*) {
+  row.forEachPart([&](const IDX_FIELD& part, std::size_t) {
     if (!row.carries(part)) {
       return;
     }

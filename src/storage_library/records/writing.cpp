@@ -75,13 +75,13 @@ void copyBack(const StoredRecord& stored, void* structure) {
   RecordBuffer before;
   RecordBuffer after = stored.buffer;
   row.take(structure, before);
-  for (const IDX_FIELD& field : row.fields) {
-    if (RecordClass::isPart(field) && row.carries(field)) {
-      std::memcpy(after.bytes + field.offset, before.bytes + field.offset, sizeof(void*));
-      std::memcpy(after.bytes + field.lengthOffset, before.bytes + field.lengthOffset,
+  row.forEachPart([&](const IDX_FIELD& part, std::size_t) {
+    if (row.carries(part)) {
+      std::memcpy(after.bytes + part.offset, before.bytes + part.offset, sizeof(void*));
+      std::memcpy(after.bytes + part.lengthOffset, before.bytes + part.lengthOffset,
                   sizeof(std::uint16_t));
     }
-  }
+  });
   row.give(after, structure);
 }
 

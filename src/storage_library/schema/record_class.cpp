@@ -189,8 +189,13 @@ constexpr auto rows = [] {
       return other.file == row.file && other.typeCode != row.typeCode;
     });
     row.plainSize = row.structureSize;
-    for (const IDX_FIELD& field : row.fields) {
-      if (RecordClass::isPart(field) && row.carries(field)) {
+    for (std::size_t i = 0; i < row.fields.size(); ++i) {
+      const IDX_FIELD& field = row.fields[i];
+      if (!RecordClass::isPart(field)) {
+        continue;
+      }
+      row.partFields[row.partCount++] = static_cast<std::uint8_t>(i);
+      if (row.carries(field)) {
         const auto offset = static_cast<std::uint16_t>(field.lengthOffset - row.structureOffset);
         row.plainSize = std::min(row.plainSize, offset);
       }
@@ -347,10 +352,6 @@ std::uint32_t RecordClass::number(const void* structure) const {
   std::uint32_t number = 0;
   std::memcpy(&number, structure, id == Session ? 2 : 4);
   return number;
-}
-
-void RecordClass::setNumber(void* structure, std::uint32_t number) const {
-  std::memcpy(structure, &number, id == Session ? 2 : 4);
 }
 
 Status RecordClass::checkTexts(const void* structure) const {

@@ -87,6 +87,7 @@ struct TextLimit {
 
 struct RecordClass {
   static constexpr int notCounted = -1;
+  static constexpr std::size_t mostParts = 4;
 
   KV7_RECTYPE id;
   std::uint8_t file;
@@ -102,6 +103,8 @@ struct RecordClass {
   Status (*completeRecord)(void* record) = nullptr;
   Status (*resolveRecord)(void* record) = nullptr;
   bool sharesFile = false;  // with records of other types
+  std::uint8_t partCount = 0;
+  std::array<std::uint8_t, mostParts> partFields = {};  // numbers of the variable-length parts
 
   void take(const void* structure, RecordBuffer& record) const {
     std::memcpy(record.bytes + structureOffset, structure, structureSize);
@@ -121,13 +124,26 @@ struct RecordClass {
 
   /// The record number, the first field of each structure. That of a session has 16 bits.
   std::uint32_t number(const void* structure) const;
-  void setNumber(void* structure, std::uint32_t number) const;
+  void setNumber(void* structure, std::uint32_t number) const {
+    if (id == KV7_RECTYPE::Session) {
+      std::memcpy(structure, &number, 2);
+    } else {
+      std::memcpy(structure, &number, 4);
+    }
+  }
 
   /// invalidData when a text is too long, or empty where it must not be.
   Status checkTexts(const void* structure) const;
 
   /// Whether a field is a variable-length part: bytes behind a pointer of the record.
   static constexpr bool isPart(const IDX_FIELD& field) { return field.bytes == IDX_BYTES::behind; }
+  /// Calls action(field, i) for each of them.
+  template <class Action>
+  void forEachPart(Action&& action) const {
+    for (std::size_t i = 0; i < partCount; ++i) {
+      action(fields[partFields[i]], i);
+    }
+  }
   /// Whether the caller's structure carries it. The parts of a feature's geometry and those that
   /// are written empty stand behind the structure.
   constexpr bool carries(const IDX_FIELD& part) const {
