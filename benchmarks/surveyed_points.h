@@ -58,7 +58,8 @@ private:
 /// The peer's table, with the same columns and indexes as a point record.
 class PointTable {
 public:
-  PointTable(const std::string& name, Syncing syncing)
+  /// Walks go by the ids of points, or by their numbers.
+  PointTable(const std::string& name, Syncing syncing, const char* order = "name")
       : path_(benchmarkDirectory() + name + ".sqlite"), database(path_, syncing) {
     database.run(
         "CREATE TABLE points (id INTEGER PRIMARY KEY, name TEXT, class, datum, system, height,"
@@ -73,7 +74,7 @@ public:
     place_.emplace(database, "INSERT INTO map VALUES (?1, ?2, ?2, ?3, ?3)");
     move_.emplace(database, "UPDATE points SET x = ?2, y = ?3 WHERE id = ?1");
     replace_.emplace(database, "UPDATE map SET x1 = ?2, x2 = ?2, y1 = ?3, y2 = ?3 WHERE id = ?1");
-    walk_.emplace(database, "SELECT * FROM points ORDER BY name");
+    walk_.emplace(database, std::string("SELECT * FROM points ORDER BY ") + order);
     find_.emplace(database, "SELECT * FROM points WHERE name = ?");
     area_.emplace(database,
                   "SELECT points.* FROM map JOIN points USING (id)"
@@ -111,6 +112,7 @@ public:
     area_->reset();
     return count;
   }
+  void startAgain() { walk_->reset(); }
   void close() {
     walk_->reset();
     find_->reset();
