@@ -43,7 +43,7 @@ const d_ObjectC* newTarget(const d_Ref_AnyC& reference) {
 
 AbstractPointC* AbstractPointsC::takeNew(const d_Ref_AnyC& reference) {
   auto* const point = dynamic_cast<AbstractPointC*>(const_cast<d_ObjectC*>(newTarget(reference)));
-  return point && new_.remove(point) ? point : nullptr;
+  return point && (new_.remove(point) || refused_.remove(point)) ? point : nullptr;
 }
 
 void AbstractPointsC::writeRest(UnitOfWorkC& unit) {
@@ -175,6 +175,7 @@ void AbstractPointsC::follow(d_ObjectC& object) const {
 
 void AbstractPointsC::keep() {
   new_.clear();
+  refused_.clear();
   given_.clear();
   before_.clear();
 }

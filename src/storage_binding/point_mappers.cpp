@@ -93,6 +93,9 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   }
   const short status = newPoint ? KV7_Add(handle, both, data, position)
                                 : KV7_Add(handle, both.coord, data, position);
+  if (newPoint && status != KV7_OK) {
+    storage_.getAbstractPoints().giveBack(*newPoint);
+  }
   checkStatus(
       status, "KV7_Add()",
       status == KV7_SPATIAL_INDEX_REFUSED ? 20100 : std::uint32_t{ERR_Cannot_Create_Object});

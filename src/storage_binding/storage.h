@@ -116,7 +116,7 @@ private:
 
   std::uint32_t getNextPrimaryKey(DomainClassIDEnumT classId) const;
   void dropFrame();
-  void writeObjects(UnitOfWorkC& unit, bool isNew);
+  void writeObjects(UnitOfWorkC& unit, bool isNew, std::vector<d_ObjectC*>& waiting);
   void deleteRemovedObjects(UnitOfWorkC& unit);
   void writeLastObjects(UnitOfWorkC& unit);
 

@@ -1,5 +1,6 @@
-// What a commit writes: the new objects, then the changed ones, then it deletes. All of it stands
-// in the frame of its job, which decides at the end.
+// What a commit writes: the new objects, then the changed ones, then it deletes. Who takes the name
+// of an object that is changed or deleted in the same commit is written after that. All of it
+// stands in the frame of its job, which decides at the end.
 #include "object_layer/core/unit_of_work.h"
 
 #include <set>
@@ -11,6 +12,19 @@
 #include "storage_binding/stored_class.h"
 
 namespace ODM {
+
+namespace {
+
+void writeObject(ClassMapperI& mapper, d_ObjectC& object, bool isNew) {
+  if (isNew) {
+    mapper.insertObject(&object);
+  } else {
+    mapper.updateObject(&object);
+  }
+  object.mark_clean();
+}
+
+}  // namespace
 
 void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   const ObjectLayerLock lock(getStorageMutex());
@@ -38,13 +52,18 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
     return place(a.getClassId()) < place(b.getClassId());
   });
   const AbstractPointsC::UnitScope renumbering(abstractPoints_, *unit);
-  writeObjects(*unit, true);
-  writeObjects(*unit, false);
+  std::vector<d_ObjectC*> waiting;
+  writeObjects(*unit, true, waiting);
+  writeObjects(*unit, false, waiting);
   deleteRemovedObjects(*unit);
   writeLastObjects(*unit);
+  for (d_ObjectC* object : waiting) {
+    writeObject(*getClassMapper(object->getObjectId().getClassId()), *object,
+                unit->created().contains(object));
+  }
 }
 
-void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew) {
+void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, std::vector<d_ObjectC*>& waiting) {
   const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
   ClassMapperI* mapper = nullptr;
   const StoredClassT* stored = nullptr;
@@ -64,11 +83,18 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew) {
     }
     if (isNew) {
       object->setObjectId(mapper->createObjectId());
-      mapper->insertObject(object);
-    } else {
-      mapper->updateObject(object);
     }
-    object->mark_clean();
+    try {
+      writeObject(*mapper, *object, isNew);
+    } catch (const DbErrorC& error) {
+      // Its name may be free later, and then there is also what refers to it.
+      const bool mayWait = error.GetKind() == ERR_Duplicate_Key ||
+                           (error.GetKind() == ERR_Reference_Violated && !waiting.empty());
+      if (!mayWait) {
+        throw;
+      }
+      waiting.push_back(object);
+    }
   }
   if (isNew) {
     abstractPoints_.writeRest(unit);
