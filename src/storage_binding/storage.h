@@ -26,6 +26,7 @@
 namespace ODM {
 
 class CommitFrameC;
+class CommitStepsC;
 struct StoredClassT;
 
 class KV7StorageC : public StorageI {
@@ -117,8 +118,8 @@ private:
 
   std::uint32_t getNextPrimaryKey(DomainClassIDEnumT classId) const;
   void dropFrame();
-  void writeObjects(UnitOfWorkC& unit, bool isNew, std::vector<d_ObjectC*>& waiting);
-  void deleteRemovedObjects(UnitOfWorkC& unit);
+  void writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps);
+  void deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps);
   void writeLastObjects(UnitOfWorkC& unit);
 
   void fillDatabaseInfo(const KV7_PROJECT& project, DatabaseInfoC& info) const;

@@ -1,30 +1,17 @@
-// What a commit writes: the new objects, then the changed ones, then it deletes. Who takes the name
-// of an object that is changed or deleted in the same commit is written after that. All of it
-// stands in the frame of its job, which decides at the end.
+// What a commit writes: the new objects, then the changed ones, then it deletes. What is in each
+// other's way waits. All of it stands in the frame of its job, which decides at the end.
 #include "object_layer/core/unit_of_work.h"
 
 #include <set>
 
 #include "object_layer/core/raise.h"
 #include "storage_binding/commit_frame.h"
+#include "storage_binding/commit_steps.h"
 #include "storage_binding/mapper.h"
 #include "storage_binding/storage.h"
 #include "storage_binding/stored_class.h"
 
 namespace ODM {
-
-namespace {
-
-void writeObject(ClassMapperI& mapper, d_ObjectC& object, bool isNew) {
-  if (isNew) {
-    mapper.insertObject(&object);
-  } else {
-    mapper.updateObject(&object);
-  }
-  object.mark_clean();
-}
-
-}  // namespace
 
 void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   const ObjectLayerLock lock(getStorageMutex());
@@ -52,18 +39,15 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
     return place(a.getClassId()) < place(b.getClassId());
   });
   const AbstractPointsC::UnitScope renumbering(abstractPoints_, *unit);
-  std::vector<d_ObjectC*> waiting;
-  writeObjects(*unit, true, waiting);
-  writeObjects(*unit, false, waiting);
-  deleteRemovedObjects(*unit);
+  CommitStepsC steps;
+  writeObjects(*unit, true, steps);
+  writeObjects(*unit, false, steps);
+  deleteRemovedObjects(*unit, steps);
   writeLastObjects(*unit);
-  for (d_ObjectC* object : waiting) {
-    writeObject(*getClassMapper(object->getObjectId().getClassId()), *object,
-                unit->created().contains(object));
-  }
+  steps.finish();
 }
 
-void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, std::vector<d_ObjectC*>& waiting) {
+void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {
   const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
   ClassMapperI* mapper = nullptr;
   const StoredClassT* stored = nullptr;
@@ -84,17 +68,14 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, std::vector<d_Obje
     if (isNew) {
       object->setObjectId(mapper->createObjectId());
     }
-    try {
-      writeObject(*mapper, *object, isNew);
-    } catch (const DbErrorC& error) {
-      // Its name may be free later, and then there is also what refers to it.
-      const bool mayWait = error.GetKind() == ERR_Duplicate_Key ||
-                           (error.GetKind() == ERR_Reference_Violated && !waiting.empty());
-      if (!mayWait) {
-        throw;
+    steps.run([=] {
+      if (isNew) {
+        mapper->insertObject(object);
+      } else {
+        mapper->updateObject(object);
       }
-      waiting.push_back(object);
-    }
+      object->mark_clean();
+    });
   }
   if (isNew) {
     abstractPoints_.writeRest(unit);
@@ -115,7 +96,7 @@ void KV7StorageC::writeLastObjects(UnitOfWorkC& unit) {
 }
 
 // What refers to others goes before them. Where it can't, it forgets them first.
-void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit) {
+void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
   std::set<DomainClassIDEnumT> classes;
   for (const d_ObjectC::ObjectIdC& id : unit.deleted()) {
     classes.insert(id.getClassId());
@@ -128,7 +109,7 @@ void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit) {
     }
   }
   for (auto id = unit.deleted().rbegin(); id != unit.deleted().rend(); ++id) {
-    getClassMapper(id->getClassId())->deleteObject(*id);
+    steps.run([mapper = getClassMapper(id->getClassId()), id = *id] { mapper->deleteObject(id); });
   }
 }
 

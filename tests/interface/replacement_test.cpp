@@ -120,6 +120,12 @@ TEST_F(Replacement, TakesTheNameOfWhatGetsAnotherOne) {
     second->SetAbstractPoint(addPosition(L"P1")->GetAbstractPoint());
   });
   EXPECT_EQ(count(), "3030000");
+  commit([&] {
+    part->SetFeatureId(L"former line 2");
+    line->SetFeatureId(L"part");
+    addFeature(L"former line");
+  });
+  EXPECT_EQ(count(), "3040000");
   // One that somebody keeps is refused, whatever else goes.
   EXPECT_EQ(errorOf([&] {
               commit([&] {
@@ -128,5 +134,5 @@ TEST_F(Replacement, TakesTheNameOfWhatGetsAnotherOne) {
               });
             }),
             ERR_Duplicate_Key);
-  EXPECT_EQ(count(), "3030000");
+  EXPECT_EQ(count(), "3040000");
 }

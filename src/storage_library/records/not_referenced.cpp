@@ -78,8 +78,7 @@ bool isInIndex(Job& job, const RecordClass& row, const Link& link, std::uint32_t
   const auto length = static_cast<std::uint8_t>(link.width + (link.selectorValue != 0 ? 1 : 0));
   KeyRun run = isCompound ? KeyRun(job, row, link.index, structure.bytes, length)
                           : KeyRun(job, row, link.index, structure.bytes);
-  // This index holds codes of objects and the objects' codes that attributes belong to. Both count.
-  return link.to == CodeDescriptor && link.from == CodeInstance ? run.nextOfAny() : run.next();
+  return run.next();
 }
 
 /// 0: the link does not count in this record.
