@@ -9,6 +9,7 @@
 #include "object_layer/core/transaction.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
+#include "storage_binding/commit_steps.h"
 #include "storage_binding/point_mappers.h"
 #include "storage_binding/storage.h"
 
@@ -46,7 +47,7 @@ AbstractPointC* AbstractPointsC::takeNew(const d_Ref_AnyC& reference) {
   return point && (new_.remove(point) || refused_.remove(point)) ? point : nullptr;
 }
 
-void AbstractPointsC::writeRest(UnitOfWorkC& unit) {
+void AbstractPointsC::writeRest(UnitOfWorkC& unit, CommitStepsC& steps) {
   if (new_.empty()) {
     return;
   }
@@ -56,14 +57,15 @@ void AbstractPointsC::writeRest(UnitOfWorkC& unit) {
       named.insert(newTarget(static_cast<const TechnicalPointC*>(object)->getAbstractPoint()));
     }
   }
+  auto* const mapper =
+      static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint));
   while (!new_.empty()) {
     AbstractPointC* const point = new_.front();
     if (named.count(point) == 0) {
       raise(ERR_Parent_Without_Child);
     }
     new_.remove(point);
-    static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint))
-        ->insertAlone(*point);
+    steps.run([=] { mapper->insertAlone(*point); });
   }
 }
 

@@ -18,6 +18,7 @@
 
 namespace ODM {
 
+class CommitStepsC;
 class KV7StorageC;
 
 class AbstractPointsC {
@@ -32,7 +33,7 @@ public:
   void giveBack(AbstractPointC& point) { refused_.add(&point); }
   /// The rest, to which only changed technical points refer; ERR_Parent_Without_Child for one
   /// without any.
-  void writeRest(UnitOfWorkC& unit);
+  void writeRest(UnitOfWorkC& unit, CommitStepsC& steps);
 
   /// A point has another number from now on.
   void renumber(std::uint32_t from, std::uint32_t to);

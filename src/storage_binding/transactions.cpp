@@ -156,7 +156,7 @@ void KV7StorageC::releaseClassMapper(ClassMapperI*) {}
 
 const StorageI::WriteOrder& KV7StorageC::getClassWriteOrder() {
   // What others refer to comes first.
-  static const WriteOrder order = {{0, ERR_System_Failure},
+  static const WriteOrder order = {{0, 10000},
                                    {1, 600},
                                    {2, 700},
                                    {3, 500},

@@ -43,8 +43,8 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   writeObjects(*unit, true, steps);
   writeObjects(*unit, false, steps);
   deleteRemovedObjects(*unit, steps);
-  writeLastObjects(*unit);
   steps.finish();
+  writeLastObjects(*unit);
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {
@@ -59,16 +59,14 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
       stored = storedClass(classId);
       if (isNew && classId != ClassTraits<AbstractPointC>::id &&
           classId != ClassTraits<TechnicalPointC>::id) {
-        abstractPoints_.writeRest(unit);
+        abstractPoints_.writeRest(unit, steps);
       }
     }
     if (!isNew && stored->isWrittenLast && stored->isWrittenLast(*object)) {
       continue;
     }
-    if (isNew) {
-      object->setObjectId(mapper->createObjectId());
-    }
     steps.run([=] {
+      object->refreshReferenceIds();
       if (isNew) {
         mapper->insertObject(object);
       } else {
@@ -78,7 +76,7 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
     });
   }
   if (isNew) {
-    abstractPoints_.writeRest(unit);
+    abstractPoints_.writeRest(unit, steps);
   }
 }
 
