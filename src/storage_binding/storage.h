@@ -92,6 +92,8 @@ public:
   /// The open database for the storage library. Its work directory is this storage's then: handle 0
   /// means the coordinate systems there.
   short getDbHandle() const;
+  /// The library looks for projects in one directory: from now on in this storage's.
+  void selectWorkDatabase() const;
   const DatabaseRegistryHandleC& getRegistryHandle() const { return database_; }
   KV7StorageCacheC& getCache() { return cache_; }
   AbstractPointsC& getAbstractPoints() { return abstractPoints_; }
@@ -107,7 +109,6 @@ public:
 private:
   using Keys = OrderedSetC<std::uint32_t>;
 
-  void selectWorkDatabase() const;
   void checkConnected() const;  // ERR_Not_Connected
   /// And ERR_Invalid_Database_Name for a text that can't be the name of a database.
   void checkName(const char* name) const;
