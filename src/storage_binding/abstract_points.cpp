@@ -40,11 +40,21 @@ const d_ObjectC* newTarget(const d_Ref_AnyC& reference) {
   return present.hasUniqueId() || present.is_null() ? nullptr : present.resolve();
 }
 
+AbstractPointC* newPoint(const d_Ref_AnyC& reference) {
+  return dynamic_cast<AbstractPointC*>(const_cast<d_ObjectC*>(newTarget(reference)));
+}
+
 }  // namespace
 
 AbstractPointC* AbstractPointsC::takeNew(const d_Ref_AnyC& reference) {
-  auto* const point = dynamic_cast<AbstractPointC*>(const_cast<d_ObjectC*>(newTarget(reference)));
+  AbstractPointC* const point = newPoint(reference);
   return point && (new_.remove(point) || refused_.remove(point)) ? point : nullptr;
+}
+
+void AbstractPointsC::checkWritten(const d_Ref_AnyC& reference) const {
+  if (!refused_.empty() && refused_.contains(newPoint(reference))) {
+    raise(ERR_Reference_Violated);
+  }
 }
 
 void AbstractPointsC::writeRest(UnitOfWorkC& unit, CommitStepsC& steps) {
@@ -57,15 +67,18 @@ void AbstractPointsC::writeRest(UnitOfWorkC& unit, CommitStepsC& steps) {
       named.insert(newTarget(static_cast<const TechnicalPointC*>(object)->getAbstractPoint()));
     }
   }
-  auto* const mapper =
-      static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint));
   while (!new_.empty()) {
     AbstractPointC* const point = new_.front();
     if (named.count(point) == 0) {
       raise(ERR_Parent_Without_Child);
     }
     new_.remove(point);
-    steps.run([=] { mapper->insertAlone(*point); });
+    giveBack(*point);
+    steps.run([this, point] {
+      static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint))
+          ->insertAlone(*point);
+      refused_.remove(point);
+    });
   }
 }
 

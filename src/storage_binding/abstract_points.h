@@ -31,6 +31,8 @@ public:
   AbstractPointC* takeNew(const d_Ref_AnyC& reference);
   /// Its technical point was refused, and may be tried again.
   void giveBack(AbstractPointC& point) { refused_.add(&point); }
+  /// ERR_Reference_Violated for a reference to such a point, which has no number yet.
+  void checkWritten(const d_Ref_AnyC& reference) const;
   /// The rest, to which only changed technical points refer; ERR_Parent_Without_Child for one
   /// without any.
   void writeRest(UnitOfWorkC& unit, CommitStepsC& steps);

@@ -107,7 +107,12 @@ void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
     }
   }
   for (auto id = unit.deleted().rbegin(); id != unit.deleted().rend(); ++id) {
-    steps.run([mapper = getClassMapper(id->getClassId()), id = *id] { mapper->deleteObject(id); });
+    ClassMapperI* const mapper = getClassMapper(id->getClassId());
+    if (id->hasClassId(ClassTraits<AbstractPointC>::id)) {
+      mapper->deleteObject(*id);  // later it may have another number
+    } else {
+      steps.run([mapper, id = *id] { mapper->deleteObject(id); });
+    }
   }
 }
 
