@@ -18,6 +18,7 @@
 
 namespace ODM {
 
+class CommitStepsC;
 class KV7StorageC;
 
 class AbstractPointsC {
@@ -30,9 +31,11 @@ public:
   AbstractPointC* takeNew(const d_Ref_AnyC& reference);
   /// Its technical point was refused, and may be tried again.
   void giveBack(AbstractPointC& point) { refused_.add(&point); }
+  /// ERR_Reference_Violated for a reference to such a point, which has no number yet.
+  void checkWritten(const d_Ref_AnyC& reference) const;
   /// The rest, to which only changed technical points refer; ERR_Parent_Without_Child for one
   /// without any.
-  void writeRest(UnitOfWorkC& unit);
+  void writeRest(UnitOfWorkC& unit, CommitStepsC& steps);
 
   /// A point has another number from now on.
   void renumber(std::uint32_t from, std::uint32_t to);

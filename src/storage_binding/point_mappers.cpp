@@ -116,6 +116,7 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
 void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   checkWritable(object, true);
   auto& point = static_cast<TechnicalPointC&>(*object);
+  storage_.getAbstractPoints().checkWritten(point.getAbstractPoint());
   const std::unique_ptr<RecordC> record = recordOf(point);
   KV7_COORD& coord = record->as<KV7_PNTCOORD>().coord;
   const bool isDeleted = (point.getStatus() & TechnicalPointC::logDeleted) != 0;

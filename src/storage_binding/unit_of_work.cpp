@@ -59,7 +59,7 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
       stored = storedClass(classId);
       if (isNew && classId != ClassTraits<AbstractPointC>::id &&
           classId != ClassTraits<TechnicalPointC>::id) {
-        abstractPoints_.writeRest(unit);
+        abstractPoints_.writeRest(unit, steps);
       }
     }
     if (!isNew && stored->isWrittenLast && stored->isWrittenLast(*object)) {
@@ -78,7 +78,7 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
     });
   }
   if (isNew) {
-    abstractPoints_.writeRest(unit);
+    abstractPoints_.writeRest(unit, steps);
   }
 }
 
@@ -109,7 +109,12 @@ void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
     }
   }
   for (auto id = unit.deleted().rbegin(); id != unit.deleted().rend(); ++id) {
-    steps.run([mapper = getClassMapper(id->getClassId()), id = *id] { mapper->deleteObject(id); });
+    ClassMapperI* const mapper = getClassMapper(id->getClassId());
+    if (id->hasClassId(ClassTraits<AbstractPointC>::id)) {
+      mapper->deleteObject(*id);  // later it may have another number
+    } else {
+      steps.run([mapper, id = *id] { mapper->deleteObject(id); });
+    }
   }
 }
 

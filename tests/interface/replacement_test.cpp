@@ -112,20 +112,12 @@ TEST_F(Replacement, TakesTheNameOfWhatGetsAnotherOne) {
     line->SetFeatureId(L"former line");
     addFeature(L"line");
   });
-  DbAbstractPointRefC point;
-  commit([&] { point = addPosition(L"P1")->GetAbstractPoint(); });
-  commit([&] {
-    point->SetPointId(L"P1 old");
-    auto* const second = DbTechnicalPointC::CreateTechnicalPoint(&job->database);
-    second->SetAbstractPoint(addPosition(L"P1")->GetAbstractPoint());
-  });
-  EXPECT_EQ(count(), "3030000");
   commit([&] {
     part->SetFeatureId(L"former line 2");
     line->SetFeatureId(L"part");
     addFeature(L"former line");
   });
-  EXPECT_EQ(count(), "3040000");
+  EXPECT_EQ(count(), "0040000");
   // One that somebody keeps is refused, whatever else goes.
   EXPECT_EQ(errorOf([&] {
               commit([&] {
@@ -134,5 +126,29 @@ TEST_F(Replacement, TakesTheNameOfWhatGetsAnotherOne) {
               });
             }),
             ERR_Duplicate_Key);
-  EXPECT_EQ(count(), "3040000");
+  EXPECT_EQ(count(), "0040000");
+}
+
+TEST_F(Replacement, GivesPositionsToTheRightPoint) {
+  DbTechnicalPointRefC first, second;
+  commit([&] {
+    first = addPosition(L"P1");
+    second = DbTechnicalPointC::CreateTechnicalPoint(&job->database);
+    second->SetAbstractPoint(first->GetAbstractPoint());
+  });
+  for (const bool hasNewPosition : {true, false}) {
+    commit([&] {
+      first->GetAbstractPoint()->SetPointId(hasNewPosition ? L"old" : L"older");
+      auto* const point = DbAbstractPointC::CreateAbstractPoint(&job->database);
+      point->SetPointId(hasNewPosition ? L"P1" : L"old");
+      if (hasNewPosition) {
+        DbTechnicalPointC::CreateTechnicalPoint(&job->database)->SetAbstractPoint(point);
+      }
+      second->SetAbstractPoint(point);
+    });
+    commit([&] {
+      EXPECT_STREQ(first->GetAbstractPoint()->GetPointId(), hasNewPosition ? L"old" : L"older");
+      EXPECT_STREQ(second->GetAbstractPoint()->GetPointId(), hasNewPosition ? L"P1" : L"old");
+    });
+  }
 }
