@@ -2,30 +2,30 @@
 // and then loads it reads its record once.
 #pragma once
 
+#include <array>
 #include <cstddef>
-#include <deque>
 
-#include "object_layer/core/object.h"
+#include "object_layer/core/classes.h"
 #include "storage_binding/record.h"
 
 namespace ODM {
 
 class KV7StorageCacheC {
 public:
-  static constexpr std::size_t capacity = 8;  // the oldest one goes first
-
-  /// ERR_Null_Reference without class or number, ERR_Null_Pointer for null.
-  void put(const d_ObjectC::ObjectIdC& id, RecordPtr record);
+  /// The oldest one goes.
+  void put(DomainClassIDEnumT classId, RecordPtr record);
   /// The newest one; null when there is none.
-  RecordPtr get(const d_ObjectC::ObjectIdC& id) const;
-  void clear() { entries_.clear(); }
+  RecordPtr get(DomainClassIDEnumT classId, std::uint32_t number) const;
+  void clear() { *this = {}; }
 
 private:
   struct Entry {
-    d_ObjectC::ObjectIdC id;
+    DomainClassIDEnumT classId = 0;
+    std::uint32_t number = 0;
     RecordPtr record;
   };
-  std::deque<Entry> entries_;  // the newest one first
+  std::array<Entry, 8> entries_;
+  std::size_t last_ = 0;  // where the newest one is; the older ones stand before it
 };
 
 }  // namespace ODM

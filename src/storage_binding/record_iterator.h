@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "object_layer/core/storage.h"
+#include "storage_binding/filter_scope.h"
 #include "storage_binding/map_walk.h"
 #include "storage_binding/selection.h"
 
@@ -38,14 +39,16 @@ public:
   const SelectionC& selection() const { return *selection_; }
 
 private:
+  short prepareFilters(short handle);
   short listFew(short handle);
-  short readWithinBorder(short handle, RecordC& record, KV7_ITERATORSTATE& state,
-                         KV7_SEQUENCE sequence) const;
+  short readWithinBorder(short handle, surveyjob::storage::Job& job, RecordC& record,
+                         KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence) const;
   std::uint16_t indexOf(const KeyOrderT& order) const;
 
   const StoredClassT* stored_;
   std::shared_ptr<const SelectionC> selection_;
   const KeyOrderT* order_;
+  LibraryFilters filters_;  // those of the selection, from the first read on
   KV7_ITERATORSTATE state_;
   MapWalkC mapWalk_;        // in the order of the map
   bool walksList_ = false;  // the same over a few records in the order of their numbers

@@ -198,6 +198,16 @@ d_Ref_AnyC::d_Ref_AnyC(const d_Ref_AnyC& other)
     : API::ImplObjectC(other), trace_(other.trace_), id_(other.id_) {
   refreshObjectId();
 }
+d_Ref_AnyC::d_Ref_AnyC(d_Ref_AnyC&& other) noexcept
+    : trace_(std::move(other.trace_)), id_(std::move(other.id_)) {
+  refreshObjectId();
+}
+d_Ref_AnyC& d_Ref_AnyC::operator=(d_Ref_AnyC&& other) noexcept {
+  trace_ = std::move(other.trace_);
+  id_ = std::move(other.id_);
+  refreshObjectId();
+  return *this;
+}
 d_Ref_AnyC& d_Ref_AnyC::operator=(const d_Ref_AnyC& other) {
   trace_ = other.trace_;
   id_ = other.id_;

@@ -25,6 +25,10 @@ struct OwnSlotT {
 thread_local OwnSlotT ownSlot;
 std::atomic<std::uint32_t> cleanUps;
 
+bool isOwnKnown() {
+  return own == Own::known && ownSlot.cleanUps == cleanUps;
+}
+
 }  // namespace
 
 std::shared_ptr<TaskContextC> TaskContextC::instance() {
@@ -35,8 +39,16 @@ void TaskContextC::cleanUp() {
   context().reset();
 }
 
+d_TransactionC* TaskContextC::transaction() {
+  if (isOwnKnown()) {
+    return ownSlot.slot->transaction;
+  }
+  const std::shared_ptr<TaskSlot> slot = instance()->getSlot();
+  return slot ? slot->transaction.load() : nullptr;
+}
+
 std::shared_ptr<TaskSlot> TaskContextC::getSlot() const {
-  if (own == Own::known && ownSlot.cleanUps == cleanUps) {
+  if (isOwnKnown()) {
     return ownSlot.slot;
   }
   const ObjectLayerLock lock(getTaskContextMutex());
