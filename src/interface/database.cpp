@@ -17,7 +17,6 @@ namespace ODM {
 
 void OOMosdaC::init() { startStorage(); }
 void OOMosdaC::cleanUp() {
-  DatabaseRegistryC::cleanUp();
   TaskContextC::cleanUp();
   StorageFactoryRegistryC::cleanUp();
 }

@@ -28,7 +28,7 @@ struct AbstractPoints {
   }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
-    return std::make_unique<Object>(id, getText<Object::MAX_POINT_ID_SIZE>(record.PointID).wcstr(),
+    return std::make_unique<Object>(id, getText<Object::MAX_POINT_ID_SIZE>(record.PointID),
                                     record.InfFlg & ~std::uint32_t{libraryFlags});
   }
 

@@ -8,17 +8,14 @@
 
 namespace ODM {
 
-OpeningC::OpeningC(DatabaseRegistryHandleC database) : database_(std::move(database)) {
-  if (!database_.isNull()) {
-    number_ = database_.getEntry()->getOpenings();
-  }
-}
+OpeningC::OpeningC(DatabaseRegistryHandleC database)
+    : database_(database), number_(database.getOpenings()) {}
 
 void OpeningC::check() const {
   if (database_.isNull()) {
     return;
   }
-  if (!database_.isOpen() || database_.getEntry()->getOpenings() != number_) {
+  if (!database_.isOpen() || database_.getOpenings() != number_) {
     raise(ERR_Database_Closed);
   }
 }

@@ -93,7 +93,6 @@ void d_ObjectC::assignId(const ObjectIdC& id) {
 void d_ObjectC::becomeStored(const ObjectIdC& id) {
   id_ = id;
   state_ = State::clean;
-  refreshReferenceIds();  // the values that it has read name no database
 }
 
 void d_ObjectC::mark_modified() {

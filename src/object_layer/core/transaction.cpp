@@ -211,7 +211,7 @@ void d_TransactionC::checkWritable() const {
       if (allowDirtyReadOnly_) {
         raise(ERR_Transaction_Read_Only);
       }
-      if (!openStorage(database) || database.getEntry()->getContents() != enlisted.contents) {
+      if (!openStorage(database) || !database.hasContents(enlisted.contents)) {
         raise(ERR_Database_Closed);
       }
     }
@@ -330,7 +330,7 @@ void d_TransactionC::reset() {
 
 d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& database) {
   const auto found = databases_.find(database);
-  const std::uint32_t opening = database.isNull() ? 0 : database.getEntry()->getOpenings();
+  const std::uint32_t opening = database.getOpenings();
   if (found != databases_.end() && (found->second.opening == opening || !database.isOpen())) {
     return found->second;
   }
@@ -341,7 +341,7 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& 
   if (!storage) {
     raise(ERR_Not_Connected);
   }
-  const std::uint32_t contents = database.getEntry()->getContents();
+  const std::uint32_t contents = database.getContents();
   if (found != databases_.end() && found->second.contents != contents) {
     forgetContents(found->second);
   }
@@ -483,8 +483,7 @@ void d_TransactionC::forgetObject(d_ObjectC* object) noexcept {
 
 bool d_TransactionC::lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& object) const {
   const auto database = databases_.find(id.getDatabase());
-  if (database == databases_.end() ||
-      database->second.contents != id.getDatabase().getEntry()->getContents()) {
+  if (database == databases_.end() || !id.getDatabase().hasContents(database->second.contents)) {
     return false;
   }
   const ObjectTableC::EntryT* const found = database->second.loaded.find(id);
