@@ -37,18 +37,13 @@ surveyjob::storage::Measurement unsavedOf(const TechnicalPointC& point) {
 
 // ---- Abstract points
 
-d_ObjectC::ObjectIdC KV7AbstractPointMapperC::createObjectId() {
-  checkWritable();
-  return {storage_.getRegistryHandle(), abstractPoint, 0};
-}
-
 void KV7AbstractPointMapperC::insertObject(d_ObjectC* object) {
   checkWritable(object, false);
   storage_.getAbstractPoints().addNew(static_cast<AbstractPointC&>(*object));
 }
 
 void KV7AbstractPointMapperC::insertAlone(AbstractPointC& point) {
-  const std::unique_ptr<RecordC> record = recordOf(point);
+  const std::unique_ptr<RecordC> record = recordOfNew(point);
   checkStatus(stored_.record.add(storage_.getDbHandle(), record->data()), "KV7_Add()",
               ERR_Cannot_Create_Object);
   point.setObjectId({storage_.getRegistryHandle(), abstractPoint, record->number()});
@@ -81,9 +76,9 @@ RecordPtr KV7AbstractPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) co
 void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   checkWritable(object, false);
   auto& point = static_cast<TechnicalPointC&>(*object);
-  const std::unique_ptr<RecordC> record = recordOf(point);
+  const std::unique_ptr<RecordC> record = recordOfNew(point);
   KV7_PNTCOORD& both = record->as<KV7_PNTCOORD>();
-  const std::uint32_t reserved = record->number();
+  const std::uint32_t reserved = both.coord.PntNum = record->number();
   const auto [data, position] = unsavedOf(point);
   const short handle = storage_.getDbHandle();
 
@@ -104,9 +99,9 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
     newPoint->setObjectId({storage_.getRegistryHandle(), abstractPoint, both.info.APntNum});
     point.refreshReferenceIds();
   }
+  point.setObjectId({storage_.getRegistryHandle(), technicalPoint, both.coord.PntNum});
   if (both.coord.PntNum != reserved) {  // it has joined the record of its abstract point
-    returnObjectId(point.getObjectId());
-    point.setObjectId({storage_.getRegistryHandle(), technicalPoint, both.coord.PntNum});
+    storage_.returnPrimaryKey(technicalPoint, reserved);
   }
   if (KV7GPSMeasDataContainerC* const container = containerOf(point)) {
     container->written(both.coord);
