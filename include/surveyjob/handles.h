@@ -256,7 +256,8 @@ public:
 template <class Family>
 class SortCriterionHandleC : public DbAnySortCriterionC {
 public:
-  /// The criterion is one of the class's SortCriterionEnumT; any other number becomes 0.
+  /// The criterion is one of the class's SortCriterionEnumT; any other number becomes 0. That is
+  /// the order of the unique ids, but the parts of one parent then come in the parent's order.
   explicit SortCriterionHandleC(SortorderEnumT order = SO_Ascending, std::uint32_t criterion = 0);
   explicit SortCriterionHandleC(std::same_as<API::ImplObjectC> auto* criterion)
       : DbAnySortCriterionC(criterion) {}

@@ -9,13 +9,6 @@
 namespace surveyjob::engine {
 namespace {
 
-bool isText(int type) {
-  return type == 0 || type == 1;
-}
-bool isBytes(int type) {
-  return type == 2 || (type >= 16 && type <= 20);
-}
-
 template <class Number>
 int compareNumbers(const std::uint8_t* a, const std::uint8_t* b) {
   const auto x = load<Number>(a);
@@ -140,16 +133,6 @@ Status KeyRules::adopt(std::span<const IDX_KEYDEF> keys, const Header& header) {
     }
   }
   return Status::ok;
-}
-
-int KeyRules::lengthOfOther(int type, const std::uint8_t* key, std::size_t available) {
-  std::size_t length = 0;
-  if (isText(type)) {
-    length = strnlen(reinterpret_cast<const char*>(key), available) + 1;
-  } else if (isBytes(type) || type == 8) {
-    length = available != 0 ? key[0] + 1U : 1;
-  }
-  return length <= available && length <= maxKeyLength + 1 ? static_cast<int>(length) : -1;
 }
 
 int KeyRules::compare(int index, const std::uint8_t* a, const std::uint8_t* b) const {

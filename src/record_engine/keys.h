@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 #include <span>
 
 #include "record_engine/field.h"
@@ -23,6 +24,13 @@ struct KeySource {
 inline constexpr std::uint8_t fixedKeyLengths[32] = {
     0, 0, 0, 4, 2, 4, 4, 8, 0, 6, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 4, 0, 0, 0, 0, 0, 0, 0, 0};
 
+constexpr bool isText(int keyType) {
+  return keyType <= 1;
+}
+constexpr bool isBytes(int keyType) {
+  return keyType == 2 || (keyType >= 16 && keyType <= 20);
+}
+
 /// Key types and segment lists of one file.
 class KeyRules {
 public:
@@ -36,13 +44,15 @@ public:
   /// Length of the key that begins here; -1 if it does not end within `available` bytes.
   int length(int index, const std::uint8_t* key, std::size_t available) const {
     const int type = types_[index];
-    if (const std::size_t fixed = fixedKeyLengths[type]; fixed != 0) {
-      return fixed <= available ? static_cast<int>(fixed) : -1;
+    std::size_t length = fixedKeyLengths[type];
+    if (isBytes(type) || type == 8) {
+      length = available != 0 ? key[0] + 1U : 1;
+    } else if (isText(type)) {  // mostly empty: so are the keys of all records
+      length = available != 0 && key[0] == 0
+                   ? 1
+                   : strnlen(reinterpret_cast<const char*>(key), available) + 1;
     }
-    if (type <= 1 && available != 0 && key[0] == 0) {
-      return 1;  // so are the keys of all records
-    }
-    return lengthOfOther(type, key, available);
+    return length <= available && length <= maxKeyLength + 1 ? static_cast<int>(length) : -1;
   }
   /// Negative, 0 or positive. Both keys must have passed `length`.
   int compare(int index, const std::uint8_t* a, const std::uint8_t* b) const;
@@ -76,7 +86,6 @@ public:
   mutable bool formless = false;
 
 private:
-  static int lengthOfOther(int type, const std::uint8_t* key, std::size_t available);
   static Status append(const IDX_KEYSEG& segment, KeySource value, IDX_KEY& key);
   int compareCompound(int index, const std::uint8_t* a, const std::uint8_t* b) const;
 

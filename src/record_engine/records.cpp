@@ -274,12 +274,13 @@ Spot OpenFile::standOnCurrent() {
   }
   Cursor& cursor = cursors_[recordIndex];
   if (cursor.state != Cursor::on || cursor.value != face_.currentRecord) {
-    const bool knowsLeaf = cursor.state == Cursor::on && cursor.stamp == pages_.stamp();
-    const Spot spot = knowsLeaf ? tree_.recordIn(cursor.page, face_.currentRecord) : Spot{};
     cursor.crossings = 0;
-    if (spot) {
-      set(cursor, spot);
-      return spot;
+    if (cursor.state == Cursor::on && cursor.stamp == pages_.stamp()) {
+      if (const Spot spot = tree_.recordIn(cursor.page, face_.currentRecord)) {
+        cursor.value = face_.currentRecord;  // all else is the same
+        cursor.at = spot.at;
+        return spot;
+      }
     }
     set(cursor, noKey, face_.currentRecord);
   }

@@ -9,6 +9,7 @@
 #include "object_layer/core/transaction.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
+#include "storage_binding/commit_steps.h"
 #include "storage_binding/point_mappers.h"
 #include "storage_binding/storage.h"
 
@@ -39,14 +40,24 @@ const d_ObjectC* newTarget(const d_Ref_AnyC& reference) {
   return present.hasUniqueId() || present.is_null() ? nullptr : present.resolve();
 }
 
+AbstractPointC* newPoint(const d_Ref_AnyC& reference) {
+  return dynamic_cast<AbstractPointC*>(const_cast<d_ObjectC*>(newTarget(reference)));
+}
+
 }  // namespace
 
 AbstractPointC* AbstractPointsC::takeNew(const d_Ref_AnyC& reference) {
-  auto* const point = dynamic_cast<AbstractPointC*>(const_cast<d_ObjectC*>(newTarget(reference)));
-  return point && new_.remove(point) ? point : nullptr;
+  AbstractPointC* const point = newPoint(reference);
+  return point && (new_.remove(point) || refused_.remove(point)) ? point : nullptr;
 }
 
-void AbstractPointsC::writeRest(UnitOfWorkC& unit) {
+void AbstractPointsC::checkWritten(const d_Ref_AnyC& reference) const {
+  if (!refused_.empty() && refused_.contains(newPoint(reference))) {
+    raise(ERR_Reference_Violated);
+  }
+}
+
+void AbstractPointsC::writeRest(UnitOfWorkC& unit, CommitStepsC& steps) {
   if (new_.empty()) {
     return;
   }
@@ -62,8 +73,12 @@ void AbstractPointsC::writeRest(UnitOfWorkC& unit) {
       raise(ERR_Parent_Without_Child);
     }
     new_.remove(point);
-    static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint))
-        ->insertAlone(*point);
+    giveBack(*point);
+    steps.run([this, point] {
+      static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint))
+          ->insertAlone(*point);
+      refused_.remove(point);
+    });
   }
 }
 
@@ -175,6 +190,7 @@ void AbstractPointsC::follow(d_ObjectC& object) const {
 
 void AbstractPointsC::keep() {
   new_.clear();
+  refused_.clear();
   given_.clear();
   before_.clear();
 }

@@ -18,6 +18,7 @@
 
 namespace ODM {
 
+class CommitStepsC;
 class KV7StorageC;
 
 class AbstractPointsC {
@@ -28,9 +29,13 @@ public:
   void addNew(AbstractPointC& point) { new_.add(&point); }
   /// Null for a reference to another one than those that wait.
   AbstractPointC* takeNew(const d_Ref_AnyC& reference);
+  /// Its technical point was refused, and may be tried again.
+  void giveBack(AbstractPointC& point) { refused_.add(&point); }
+  /// ERR_Reference_Violated for a reference to such a point, which has no number yet.
+  void checkWritten(const d_Ref_AnyC& reference) const;
   /// The rest, to which only changed technical points refer; ERR_Parent_Without_Child for one
   /// without any.
-  void writeRest(UnitOfWorkC& unit);
+  void writeRest(UnitOfWorkC& unit, CommitStepsC& steps);
 
   /// A point has another number from now on.
   void renumber(std::uint32_t from, std::uint32_t to);
@@ -65,6 +70,7 @@ private:
   KV7StorageC& storage_;
   UnitOfWorkC* unit_ = nullptr;
   OrderedSetC<AbstractPointC*> new_;
+  OrderedSetC<AbstractPointC*> refused_;
   std::map<std::uint32_t, std::uint32_t> present_;             // by former number
   std::set<std::pair<std::uint32_t, std::uint32_t>> formers_;  // the same the other way round
   std::map<std::uint32_t, std::uint32_t> given_;  // by the commit under way: what they led to

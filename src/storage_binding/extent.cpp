@@ -54,7 +54,7 @@ std::unique_ptr<KV7IteratorImplC> KV7ExtentImplC::createIterator(const AnyFilter
                                                                  DbAbortTesterI* tester) const {
   const auto selection =
       std::make_shared<const SelectionC>(*stored_, opening_.getDatabase(), filter);
-  const KeyOrderT& order = selection->order(criterion);
+  const KeyOrderT& order = selection->order(sortKind(criterion));
   if (order.key == KV7_KEYTYPE::Spatial) {
     if (!filter || !stored_->allowsSpatialSort(*filter)) {
       raise(ERR_Wrong_Index);

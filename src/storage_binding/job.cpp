@@ -136,6 +136,7 @@ public:
     checkId(object->getObjectId());
     KV7_PROJECT record = descriptor();  // with what a job does not know
     write(static_cast<const JobC&>(*object), record);
+    storage_.selectWorkDatabase();
     short status = KV7_Update(record);
     if (status == KV7_REFERENCE_VIOLATED) {  // its transformation set is gone
       record.transformationSet = 0;

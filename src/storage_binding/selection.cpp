@@ -41,17 +41,10 @@ bool SelectionC::accepts(const RecordC& record, const d_ObjectC::ObjectIdC& id) 
       rest_, [&](const auto& filter) { return filter->meets_condition(object.get()); });
 }
 
-const KeyOrderT& SelectionC::order(const AnySortCriterionC* criterion) const {
-  const std::uint32_t sortKind = criterion ? criterion->getSortCriterion() : 0;
+const KeyOrderT& SelectionC::order(std::uint32_t sortKind) const {
   if (sortKind == 0 && hasParent_) {
-    const auto found = std::ranges::find_if(stored_.orders, [&](const KeyOrderT& order) {
-      const std::size_t fixed = fixedFields(order);
-      if (!criterion || fixed == 0) {
-        return fixed > 0;
-      }
-      // Records with the same key stand in the order of their numbers.
-      return order.isWholeKey && (fixed == std::size(order.fields) || !order.fields[fixed]);
-    });
+    const auto found = std::ranges::find_if(
+        stored_.orders, [this](const KeyOrderT& order) { return fixedFields(order) > 0; });
     if (found != stored_.orders.end()) {
       return *found;
     }

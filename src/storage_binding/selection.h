@@ -65,7 +65,7 @@ public:
     FieldAccess<field>::of(sample_->data()) = value;
     fields_.push_back(&keyField<field>);
   }
-  /// The same; who asks for no order gets the one that begins with the field.
+  /// The same; who asks for order 0 gets the one that begins with the field.
   template <auto field>
   void parent(const typename FieldAccess<field>::Value& value) {
     equal<field>(value);
@@ -102,9 +102,8 @@ public:
   bool tests() const { return !fields_.empty() || !rest_.empty(); }
   /// May raise what the making of an object raises.
   bool accepts(const RecordC& record, const d_ObjectC::ObjectIdC& id) const;
-  /// The order that a criterion asks for, or, without one, that in which the fewest records are
-  /// read.
-  const KeyOrderT& order(const AnySortCriterionC* criterion) const;
+  /// That of a sort kind. With a parent, 0 is the one that begins with it.
+  const KeyOrderT& order(std::uint32_t sortKind) const;
   /// The order in which a few records are found at once; null when there may be many.
   const KeyOrderT* orderOfFew() const { return few_; }
   /// How many fields at the beginning of an order's key have one value, and a record with them.

@@ -26,6 +26,7 @@
 namespace ODM {
 
 class CommitFrameC;
+class CommitStepsC;
 struct StoredClassT;
 
 class KV7StorageC : public StorageI {
@@ -91,6 +92,8 @@ public:
   /// The open database for the storage library. Its work directory is this storage's then: handle 0
   /// means the coordinate systems there.
   short getDbHandle() const;
+  /// The library looks for projects in one directory: from now on in this storage's.
+  void selectWorkDatabase() const;
   const DatabaseRegistryHandleC& getRegistryHandle() const { return database_; }
   KV7StorageCacheC& getCache() { return cache_; }
   AbstractPointsC& getAbstractPoints() { return abstractPoints_; }
@@ -106,18 +109,21 @@ public:
 private:
   using Keys = OrderedSetC<std::uint32_t>;
 
-  void selectWorkDatabase() const;
   void checkConnected() const;  // ERR_Not_Connected
   /// And ERR_Invalid_Database_Name for a text that can't be the name of a database.
   void checkName(const char* name) const;
   std::string makeDatabaseKey(const std::string& name) const;
   void refuseOpenDatabase(const char* name) const;  // ERR_Database_Locked
+  /// Also one that another program has made since the projects were listed.
+  static short findProject(const std::string& name, KV7_PROJECT& project);
+  /// The same for functions that refuse one that is not there.
+  static KV7_PROJECT projectOf(const char* name);
   void leaveDatabase();
 
   std::uint32_t getNextPrimaryKey(DomainClassIDEnumT classId) const;
   void dropFrame();
-  void writeObjects(UnitOfWorkC& unit, bool isNew);
-  void deleteRemovedObjects(UnitOfWorkC& unit);
+  void writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps);
+  void deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps);
   void writeLastObjects(UnitOfWorkC& unit);
 
   void fillDatabaseInfo(const KV7_PROJECT& project, DatabaseInfoC& info) const;

@@ -1,11 +1,12 @@
-// What a commit writes: the new objects, then the changed ones, then it deletes. All of it stands
-// in the frame of its job, which decides at the end.
+// What a commit writes: the new objects, then the changed ones, then it deletes. What is in each
+// other's way waits. All of it stands in the frame of its job, which decides at the end.
 #include "object_layer/core/unit_of_work.h"
 
 #include <set>
 
 #include "object_layer/core/raise.h"
 #include "storage_binding/commit_frame.h"
+#include "storage_binding/commit_steps.h"
 #include "storage_binding/mapper.h"
 #include "storage_binding/storage.h"
 #include "storage_binding/stored_class.h"
@@ -38,13 +39,15 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
     return place(a.getClassId()) < place(b.getClassId());
   });
   const AbstractPointsC::UnitScope renumbering(abstractPoints_, *unit);
-  writeObjects(*unit, true);
-  writeObjects(*unit, false);
-  deleteRemovedObjects(*unit);
+  CommitStepsC steps;
+  writeObjects(*unit, true, steps);
+  writeObjects(*unit, false, steps);
+  deleteRemovedObjects(*unit, steps);
+  steps.finish();
   writeLastObjects(*unit);
 }
 
-void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew) {
+void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {
   const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
   ClassMapperI* mapper = nullptr;
   const StoredClassT* stored = nullptr;
@@ -56,22 +59,24 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew) {
       stored = storedClass(classId);
       if (isNew && classId != ClassTraits<AbstractPointC>::id &&
           classId != ClassTraits<TechnicalPointC>::id) {
-        abstractPoints_.writeRest(unit);
+        abstractPoints_.writeRest(unit, steps);
       }
     }
     if (!isNew && stored->isWrittenLast && stored->isWrittenLast(*object)) {
       continue;
     }
-    if (isNew) {
-      object->setObjectId(mapper->createObjectId());
-      mapper->insertObject(object);
-    } else {
-      mapper->updateObject(object);
-    }
-    object->mark_clean();
+    steps.run([=] {
+      object->refreshReferenceIds();
+      if (isNew) {
+        mapper->insertObject(object);
+      } else {
+        mapper->updateObject(object);
+      }
+      object->mark_clean();
+    });
   }
   if (isNew) {
-    abstractPoints_.writeRest(unit);
+    abstractPoints_.writeRest(unit, steps);
   }
 }
 
@@ -89,7 +94,7 @@ void KV7StorageC::writeLastObjects(UnitOfWorkC& unit) {
 }
 
 // What refers to others goes before them. Where it can't, it forgets them first.
-void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit) {
+void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
   std::set<DomainClassIDEnumT> classes;
   for (const d_ObjectC::ObjectIdC& id : unit.deleted()) {
     classes.insert(id.getClassId());
@@ -102,7 +107,12 @@ void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit) {
     }
   }
   for (auto id = unit.deleted().rbegin(); id != unit.deleted().rend(); ++id) {
-    getClassMapper(id->getClassId())->deleteObject(*id);
+    ClassMapperI* const mapper = getClassMapper(id->getClassId());
+    if (id->hasClassId(ClassTraits<AbstractPointC>::id)) {
+      mapper->deleteObject(*id);  // later it may have another number
+    } else {
+      steps.run([mapper, id = *id] { mapper->deleteObject(id); });
+    }
   }
 }
 

@@ -601,3 +601,26 @@ TEST_F(StoredCodes, AreRefusedWhenTheyContradictThemselves) {
   EXPECT_EQ(errorOf([&] { commit([&] { addUses(1, 2); }); }), ERR_Duplicate_Key);
   commit([&] { addUses(1, 1); });
 }
+
+TEST_F(StoredCodes, AreDeletedWhenNobodyUsesThem) {
+  DbCodeDescriptorRefC used, unused;
+  commit([&] {
+    const DbCodeDescriptorC oak(L"oak"), elm(L"elm");
+    used = DbCodeDescriptorC::CreateCodeDescriptor(&job->database, &oak);
+    unused = DbCodeDescriptorC::CreateCodeDescriptor(&job->database, &elm);
+    auto* const height = DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(&job->database);
+    height->SetAttrDescrName(L"height");
+    height->SetCodeDescriptor(used);
+    DbCodeInstanceC* use = nullptr;
+    for (int i = 0; i < 2; ++i) {
+      use = used->CreateCodeInstance(false);
+      use->SetOwner(DbFreeCodeC::CreateFreeCode(&job->database));
+    }
+    height->CreateAttributeInstance(false)->SetCodeInstance(use);
+    DbTransactionC::Current()->Checkpoint();
+    // What has a value is no code, though it has the number of one.
+    EXPECT_EQ(use->GetUniqueId(), unused->GetUniqueId());
+  });
+  EXPECT_EQ(errorOf([&] { commit([&] { used.DeleteObject(); }); }), ERR_Reference_Violated);
+  commit([&] { unused.DeleteObject(); });
+}

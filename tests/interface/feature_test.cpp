@@ -265,15 +265,16 @@ TEST_F(FoundFeatures, HavePartsAndResults) {
                                                   : *feature.GetParentFeatureRelationSet();
       EXPECT_EQ(set.GetUseParentRelation(), isParent);
       EXPECT_EQ(set.GetParent(), &feature);
-      Numbers expected;
-      for (const auto& each : all<FeatureRelationFamily>()) {
-        if ((isParent ? each->GetParentFeature() : each->GetChildFeature()).Ptr() == &feature) {
-          expected.push_back(each->GetUniqueId());
-        }
-      }
+      Numbers expected = allInOrder<FeatureRelationFamily>(
+          SO_Ascending,
+          isParent ? DbFeatureRelationC::SC_PARENT_FEATURE : DbFeatureRelationC::SC_CHILD_FEATURE);
+      std::erase_if(expected, [&](std::uint32_t number) {
+        const auto each = DbFeatureRelationExtentC(&job->database).CreateRefForUniqueId(number);
+        return (isParent ? each->GetParentFeature() : each->GetChildFeature()).Ptr() != &feature;
+      });
       DbFeatureRelationIteratorC iterator;
-      const DbFeatureRelationSortCriterionC byId;
-      set.SetupIterator(&byId, iterator);
+      const DbFeatureRelationSortCriterionC noOrder;
+      set.SetupIterator(&noOrder, iterator);
       EXPECT_EQ(numbersIn(iterator), expected);
       EXPECT_EQ(set.Cardinality(), expected.size());
       EXPECT_EQ(set.IsEmpty(), expected.empty());
@@ -453,7 +454,11 @@ TEST_F(FoundFeatures, PassTheirFilters) {
   for (std::size_t i = 0; i < filters.size(); ++i) {
     auto& [filter, passes] = filters[i];
     SCOPED_TRACE(typeid(*filter).name() + std::to_string(i));
-    expectFound<FeatureFamily>(*filter, passes);
+    const auto orderWith = [](std::uint32_t kind) -> std::uint32_t {
+      return kind == 1208 ? Feature::SC_APPLICATION_TIME : Feature::SC_ID;
+    };
+    std::uint32_t order = orderWith(filter->GetFilterType());
+    expectFound<FeatureFamily>(*filter, passes, order);
     // Beside others, as far as they are of another kind. Codes count more than their groups.
     DbFeatureFilterListC list(true);
     std::vector<Passes> together;
@@ -461,12 +466,16 @@ TEST_F(FoundFeatures, PassTheirFilters) {
       const std::uint32_t kind = filters[k].first->GetFilterType();
       if (kind != 1205 && errorOf([&] { list.AppendFilter(filters[k].first.get()); }) == 0) {
         together.push_back(filters[k].second);
+        order = std::max(order, orderWith(kind));
       }
     }
     const std::unique_ptr<DbAnyFilterC> copy(list.Clone());
-    expectFound<FeatureFamily>(dynamic_cast<DbFeatureFilterC&>(*copy), [&](const Feature& f) {
-      return std::ranges::all_of(together, [&](const Passes& test) { return test(f); });
-    });
+    expectFound<FeatureFamily>(
+        dynamic_cast<DbFeatureFilterC&>(*copy),
+        [&](const Feature& f) {
+          return std::ranges::all_of(together, [&](const Passes& test) { return test(f); });
+        },
+        order);
   }
 }
 
@@ -538,9 +547,12 @@ TEST_F(FoundFeatures, AreSearchedForWhatThereIs) {
       filter.SetUseParentRelation(isParent);
       EXPECT_EQ(filter.GetParent().Ptr(), feature.Ptr());
       EXPECT_EQ(filter.GetUseParentRelation(), isParent);
-      expectFound<FeatureRelationFamily>(filter, [&](const DbFeatureRelationC& r) {
-        return (isParent ? r.GetParentFeature() : r.GetChildFeature()).Ptr() == feature.Ptr();
-      });
+      expectFound<FeatureRelationFamily>(
+          filter,
+          [&](const DbFeatureRelationC& r) {
+            return (isParent ? r.GetParentFeature() : r.GetChildFeature()).Ptr() == feature.Ptr();
+          },
+          isParent ? DbFeatureRelationC::SC_PARENT_FEATURE : DbFeatureRelationC::SC_CHILD_FEATURE);
     }
   }
   using Result = DbFeatureResultC;

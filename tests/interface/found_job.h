@@ -99,13 +99,15 @@ protected:
     EXPECT_EQ(allInOrder<Family>(ODM::SO_Descending, criterion), numbers) << criterion;
   }
 
-  /// Whatever the order, the filter gives what a loop over all objects does.
+  /// Whatever the order, the filter gives what a loop over all objects does. With a parent filter
+  /// criterion 0 is the order of the parent's children.
   template <class Family, class Passes>
-  void expectFound(const typename Family::Filter& filter, Passes passes) {
+  void expectFound(const typename Family::Filter& filter, Passes passes,
+                   std::uint32_t ofChildren = 0) {
     const typename Family::Extent extent(&job->database);
     for (const ODM::SortorderEnumT order : {ODM::SO_Ascending, ODM::SO_Descending}) {
       for (std::uint32_t criterion = 0; criterion < orders<Family>; ++criterion) {
-        Numbers expected = allInOrder<Family>(order, criterion);
+        Numbers expected = allInOrder<Family>(order, criterion == 0 ? ofChildren : criterion);
         std::erase_if(expected, [&](std::uint32_t number) {
           return !passes(*extent.CreateRefForUniqueId(number).Ptr());
         });

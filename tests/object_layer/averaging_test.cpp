@@ -117,6 +117,10 @@ TEST(AveragingTest, ComputesMeanAndQuality) {
              {Point(0, 0, 0).in(2, 0, 1).excluded(), Point(0, 0, 0).in(2, 0, 1).excluded(),
               Point(0, 1.55, 5).in(2, 0, 1), Point(0, 1.55, 5).in(2, 0, 1)},
              {0, 1.55, 5}, 0, {}, 7, "0000 2 2");
+  expectMean("mere heights, which come first but have no place to measure around",
+             {Point(0, 0, 5).in(4, 0, 1), Point(0, 0, 5.02).in(4, 0, 1),
+              Point(0.5, 0.5, 5).in(2, 0, 1), Point(0.5, 0.5, 5.02).in(2, 0, 1)},
+             {0.5, 0.5, 5.01}, 0.003333333F, {0, 0, 0, 0, 0, 3}, 7, "0000 4 2");
   expectMean("what is no place is left out",
              {Point(nan, 0), Point(1e200, 0).forced(), Point(1, 2), Point(1.04, 2)}, {1.02, 2, 0},
              0.014142136F, {2, 0, 0, 0, 0, 0}, 3, "0000 2 2");

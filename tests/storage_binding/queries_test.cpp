@@ -37,7 +37,7 @@ namespace {
 /// What an index compares, the first value first.
 using Key = std::vector<std::variant<double, std::string>>;
 
-/// A filter and what it means. With a parent filter, who asks for no order gets this one.
+/// A filter and what it means. With a parent filter, who asks for order 0 gets this one.
 template <class T>
 struct Condition {
   std::shared_ptr<FilterC<T>> filter;
@@ -194,7 +194,7 @@ void QueriesTest::compare(const Subject<T>& subject, std::uint32_t rounds) {
     extent.select(conditions.empty() ? nullptr : &filters, asksForOrder ? &order : nullptr,
                   *iterator);
     for (const Condition<T>& each : conditions) {
-      kind = asksForOrder || kind != 0 ? kind : each.order;
+      kind = kind == 0 ? each.order : kind;
     }
     Rows walked = select(conditions, kind);
     if (isDescending) {

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "object_layer/catalogue/ellipsoid.h"
+#include "object_layer/catalogue/job.h"
 #include "object_layer/core/extent.h"
 #include "object_layer/error_of.h"
 #include "object_layer/survey/abstract_point.h"
@@ -14,6 +15,7 @@
 #include "object_layer/survey/free_code.h"
 #include "object_layer/survey/technical_point.h"
 #include "object_layer/survey/technical_point_filters.h"
+#include "platform/file.h"
 #include "storage_binding/database_fixture.h"
 
 using namespace ODM;
@@ -230,4 +232,21 @@ TEST_F(SharingTest, DirectoriesHaveTheirOwnCoordinateSystems) {
       }
     }
   }
+}
+
+// Their jobs have the same numbers.
+TEST_F(SharingTest, DirectoriesHaveTheirOwnJobs) {
+  OpenJob jobs[] = {OpenJob(directory + "0/"), OpenJob(directory + "1/")};
+  const char* const names[] = {"ZERO", "ONE"};
+  for (int i = 0; i < 2; ++i) {
+    jobs[i].connection.createDatabase(names[i]);
+    jobs[i].database.open(names[i], AS_Read_Write);
+  }
+  const auto jobOf = [](OpenJob& job) { return d_RefC<JobC>(job.database.lookup_object("JOB")); };
+  inTransaction([&] { jobOf(jobs[0])->setComment(L"of the first directory"); });
+  inTransaction([&] {
+    EXPECT_STREQ(jobOf(jobs[0])->getComment(), L"of the first directory");
+    EXPECT_STREQ(jobOf(jobs[1])->getComment(), L"");
+  });
+  EXPECT_TRUE(surveyjob::platform::fileExists(directory + "1/ONE.XCF"));
 }

@@ -231,6 +231,9 @@ private:
   bool prepareComparison() {
     const Entries available = select(entries_, isAvailable);
     for (const Entry* centre : available) {
+      if (hasPlanimetry(mean_) && !hasPlanimetry(centre->homogenisedPosition)) {
+        continue;  // a mere height is nowhere
+      }
       comparison_.centreOn(centre->homogenisedPosition);
       std::size_t converted = 0;
       for (Entry* entry : available) {

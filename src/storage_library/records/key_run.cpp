@@ -18,7 +18,7 @@ KeyRun::KeyRun(Job& job, const RecordClass& row, int index, const void* structur
   key_.length = length + 1u;
 }
 
-bool KeyRun::step(bool ofClass) {
+bool KeyRun::next() {
   if (!hasKey_) {
     return false;
   }
@@ -30,8 +30,7 @@ bool KeyRun::step(bool ofClass) {
     if (!succeeded(status) || !IDX_StandsOnKey(file_, index_, key_.bytes)) {
       return false;
     }
-  } while (ofClass &&
-           (!succeeded(IDX_ReadRecordHeader(file_)) || file_.recordType != row_.typeCode));
+  } while (!succeeded(IDX_ReadRecordHeader(file_)) || file_.recordType != row_.typeCode);
   return true;
 }
 

@@ -18,16 +18,12 @@ public:
   KeyRun(Job& job, const RecordClass& row, int index, const void* structure, std::uint8_t length);
 
   /// Steps to the next record of the class; false at the end of the run.
-  bool next() { return step(true); }
-  /// The same over the records of all classes.
-  bool nextOfAny() { return step(false); }
+  bool next();
   std::uint32_t number() const { return file_.currentRecord; }
   /// Null when the structure has no such key.
   const IDX_KEY* key() const { return hasKey_ ? &key_ : nullptr; }
 
 private:
-  bool step(bool ofClass);
-
   IDX_FILE& file_;
   const RecordClass& row_;
   int index_;

@@ -1,0 +1,154 @@
+// Within one transaction a name goes from one object to another: nobody has to know in which order
+// a commit writes.
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "interface/stored_job.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+class Replacement : public StoredJobTest {
+protected:
+  using Objects = std::vector<DbRefAnyC>;
+
+  Replacement() {
+    commit([&] {
+      line = addFeature(L"line");
+      part = addFeature(L"part");
+    });
+  }
+
+  DbFeatureC* addFeature(const wchar_t* id) {
+    auto* const feature = DbFeatureC::CreateFeature(&job->database);
+    feature->SetFeatureId(id);
+    return feature;
+  }
+  /// Of a new point.
+  DbTechnicalPointC* addPosition(const wchar_t* id) {
+    auto* const point = DbAbstractPointC::CreateAbstractPoint(&job->database);
+    point->SetPointId(id);
+    auto* const position = DbTechnicalPointC::CreateTechnicalPoint(&job->database);
+    position->SetAbstractPoint(point);
+    return position;
+  }
+  /// Whatever there can be only one of.
+  Objects addAll() {
+    DbDatabaseC* const database = &job->database;
+    auto* const position = addPosition(L"P1");
+    const DbVectorC prototype(L"V1");
+    auto* const relation = DbFeatureRelationC::CreateFeatureRelation(database);
+    relation->SetParentFeature(line);
+    relation->SetChildFeature(part);
+
+    auto* const code = DbCodeDescriptorC::CreateCodeDescriptor(database);
+    code->SetCodeId(L"oak");
+    code->SetShortCut(17);
+    auto* const height = DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(database);
+    height->SetAttrDescrName(L"height");
+    height->SetCodeDescriptor(code);
+    DbCodeInstanceC* const use = code->CreateCodeInstance(false);
+    use->SetOwner(position->GetAbstractPoint());
+    DbCodeAttributeInstanceC* const value = height->CreateAttributeInstance(false);
+    value->SetCodeInstance(use);
+    DbVectorC* const vector = DbVectorC::CreateVector(database, &prototype);
+    return {position, position->GetAbstractPoint(),
+            vector,   addFeature(L"L1"),
+            relation, code,
+            height,   use,
+            value};
+  }
+  /// How many points, vectors, features, relations, codes, uses of codes and their values there
+  /// are.
+  std::string count() {
+    std::string counts;
+    commit([&] {
+      const DbDatabaseC* const database = &job->database;
+      for (const std::uint32_t each :
+           {DbTechnicalPointExtentC(database).Cardinality(),
+            DbVectorExtentC(database).Cardinality(), DbFeatureExtentC(database).Cardinality(),
+            DbFeatureRelationExtentC(database).Cardinality(),
+            DbCodeDescriptorExtentC(database).Cardinality(),
+            DbCodeInstanceExtentC(database).Cardinality(),
+            DbCodeAttributeInstanceExtentC(database).Cardinality()}) {
+        counts += std::to_string(each);
+      }
+    });
+    return counts;
+  }
+
+  DbFeatureRefC line, part;
+};
+
+}  // namespace
+
+TEST_F(Replacement, TakesTheNamesOfWhatIsDeleted) {
+  Objects present;
+  commit([&] { present = addAll(); });
+  for (int i = 0; i < 2; ++i) {
+    commit([&] {
+      for (DbRefAnyC& each : present) {
+        each.DeleteObject();
+      }
+      present = addAll();
+    });
+  }
+  reopen();
+  EXPECT_EQ(count(), "1131111");
+  commit([&] {
+    DbCodeInstanceIteratorC uses;
+    DbCodeInstanceExtentC(&job->database).SetupIterator(nullptr, uses);
+    const DbAbstractPointRefC owner = uses.GetElement()->GetOwner();
+    EXPECT_STREQ(owner->GetPointId(), L"P1");
+  });
+}
+
+TEST_F(Replacement, TakesTheNameOfWhatGetsAnotherOne) {
+  commit([&] {
+    line->SetFeatureId(L"former line");
+    addFeature(L"line");
+  });
+  commit([&] {
+    part->SetFeatureId(L"former line 2");
+    line->SetFeatureId(L"part");
+    addFeature(L"former line");
+  });
+  EXPECT_EQ(count(), "0040000");
+  // One that somebody keeps is refused, whatever else goes.
+  EXPECT_EQ(errorOf([&] {
+              commit([&] {
+                part.DeleteObject();
+                addFeature(L"line");
+              });
+            }),
+            ERR_Duplicate_Key);
+  EXPECT_EQ(count(), "0040000");
+}
+
+TEST_F(Replacement, GivesPositionsToTheRightPoint) {
+  DbTechnicalPointRefC first, second;
+  commit([&] {
+    first = addPosition(L"P1");
+    second = DbTechnicalPointC::CreateTechnicalPoint(&job->database);
+    second->SetAbstractPoint(first->GetAbstractPoint());
+  });
+  for (const bool hasNewPosition : {true, false}) {
+    commit([&] {
+      first->GetAbstractPoint()->SetPointId(hasNewPosition ? L"old" : L"older");
+      auto* const point = DbAbstractPointC::CreateAbstractPoint(&job->database);
+      point->SetPointId(hasNewPosition ? L"P1" : L"old");
+      if (hasNewPosition) {
+        DbTechnicalPointC::CreateTechnicalPoint(&job->database)->SetAbstractPoint(point);
+      }
+      second->SetAbstractPoint(point);
+    });
+    commit([&] {
+      EXPECT_STREQ(first->GetAbstractPoint()->GetPointId(), hasNewPosition ? L"old" : L"older");
+      EXPECT_STREQ(second->GetAbstractPoint()->GetPointId(), hasNewPosition ? L"P1" : L"old");
+    });
+  }
+}
