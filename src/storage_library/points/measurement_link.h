@@ -35,8 +35,8 @@ Status reportLink(const Job& job, std::uint32_t number, const char* pointId, con
 /// was measured, if that is replaced.
 void tellAgainOnFailure(Job& job, std::uint32_t number, const char* pointId,
                         const KV7_COORD& former, bool isReplaced = false);
-/// Saves a new measurement and links the coordinate to it. If the call or its frame fails, the other
-/// program hears that the coordinate is deleted.
+/// Saves a new measurement and links the coordinate to it. If the call or its frame fails, the
+/// other program hears that the coordinate is deleted.
 Status saveMeasurement(Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,
                        const Measurement& measurement, bool isNewPoint);
 
