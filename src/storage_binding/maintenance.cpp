@@ -23,15 +23,6 @@ bool fits(const char* name) {
   return std::strlen(name) < sizeof KV7_PROJECT::name;
 }
 
-KV7_PROJECT projectOf(const char* name, int otherwise) {
-  if (!fits(name)) {
-    raise(otherwise);
-  }
-  KV7_PROJECT project;
-  std::strcpy(project.name, name);
-  return project;
-}
-
 template <std::uint32_t N, std::size_t size>
 void copyWide(wchar_t (&field)[N], const char (&text)[size]) {
   wstrcpy(field, WStringC<N - 1>(getText<255>(text).wcstr()).wcstr());
@@ -43,6 +34,15 @@ void KV7StorageC::refuseOpenDatabase(const char* name) const {
   if (KV7StorageRegistryC::instance().isOpen(makeDatabaseKey(name))) {
     raise(ERR_Database_Locked);
   }
+}
+
+KV7_PROJECT KV7StorageC::projectOf(const char* name) {
+  if (!fits(name)) {
+    raise(ERR_Database_Not_Found);
+  }
+  KV7_PROJECT project;
+  (void)findProject(name, project);
+  return project;
 }
 
 void KV7StorageC::produceUniqueDatabaseName(char* buffer) {
@@ -87,7 +87,8 @@ void KV7StorageC::createDatabase(const char* name) {
   if (!fits(name)) {
     throwStorageError(KV7_INVALID_DATA, "KV7_Create( Project )", ERR_Cannot_Create_Database);
   }
-  KV7_PROJECT project = projectOf(name, ERR_Cannot_Create_Database);
+  KV7_PROJECT project;
+  std::strcpy(project.name, name);
   project.creationTime = getCurrentTime();
   checkStatus(KV7_Create(project), "KV7_Create( Project )", ERR_Cannot_Create_Database);
 }
@@ -101,8 +102,7 @@ void KV7StorageC::removeDatabase(const char* name) {
     checkStatus(KV7_Remove(short{0}), "KV7_Remove( 0 )", ERR_Cannot_Remove_Database);
     return;
   }
-  KV7_PROJECT project = projectOf(name, ERR_Database_Not_Found);
-  (void)KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0);
+  KV7_PROJECT project = projectOf(name);
   checkStatus(KV7_Remove(project, 0), "KV7_Remove( Project )", ERR_Cannot_Remove_Database);
 }
 
@@ -166,7 +166,7 @@ std::uint32_t KV7StorageC::getSizeOfClosedDatabase(const char* name) {
   checkName(name);
   selectWorkDatabase();
   refuseOpenDatabase(name);
-  KV7_PROJECT project = projectOf(name, ERR_Database_Not_Found);
+  KV7_PROJECT project = projectOf(name);
   std::uint32_t size = 0;
   checkStatus(KV7_GetSizeOfProject(project, size, 0), "KV7_GetSizeOfProject()",
               ERR_Size_Not_Readable);
@@ -178,7 +178,7 @@ std::uint32_t KV7StorageC::getSizeOfLocalCodelist(const char* name) {
   checkName(name);
   selectWorkDatabase();
   refuseOpenDatabase(name);
-  KV7_PROJECT project = projectOf(name, ERR_Database_Not_Found);
+  KV7_PROJECT project = projectOf(name);
   std::uint32_t size = 0;
   const short status = KV7_GetSizeOfCodelist(project, size);
   if (status == KV7_INVALID_DATA) {  // it has none
@@ -217,7 +217,8 @@ bool KV7StorageC::queryDatabaseFile(const char* name, FileInfoC& info, bool next
   refuseOpenDatabase(name);
   if (!next) {
     listedFiles_.clear();
-    if (!fits(name)) {
+    KV7_PROJECT project;
+    if (findProject(name, project) == KV7_NOT_FOUND) {
       return false;
     }
     KV7_FILEINFO file;

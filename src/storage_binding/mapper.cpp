@@ -64,7 +64,6 @@ void KV7ClassMapperC::returnObjectId(const d_ObjectC::ObjectIdC& id) {
 }
 
 std::unique_ptr<RecordC> KV7ClassMapperC::recordOf(d_ObjectC& object) const {
-  object.refreshReferenceIds();
   if (stored_.beforeWrite) {
     stored_.beforeWrite(storage_, object);
   }
@@ -77,9 +76,15 @@ std::unique_ptr<RecordC> KV7ClassMapperC::recordOf(d_ObjectC& object) const {
   return record;
 }
 
+std::unique_ptr<RecordC> KV7ClassMapperC::recordOfNew(d_ObjectC& object) {
+  std::unique_ptr<RecordC> record = recordOf(object);
+  record->setNumber(createObjectId().getUniqueId());
+  return record;
+}
+
 void KV7ClassMapperC::insertObject(d_ObjectC* object) {
   checkWritable(object, false);
-  const std::unique_ptr<RecordC> record = recordOf(*object);
+  const std::unique_ptr<RecordC> record = recordOfNew(*object);
   const short status = stored_.record.add(storage_.getDbHandle(), record->data());
   try {
     checkWrite(status, "KV7_Add()", ERR_Cannot_Create_Object);
@@ -91,6 +96,7 @@ void KV7ClassMapperC::insertObject(d_ObjectC* object) {
     static_cast<DbErrorC&>(refused) = error;
     throw refused;
   }
+  object->setObjectId({storage_.getRegistryHandle(), stored_.id, record->number()});
 }
 
 void KV7ClassMapperC::updateObject(d_ObjectC* object) {
@@ -128,9 +134,11 @@ std::unique_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const
   auto record = std::make_unique<RecordC>(stored_.record);
   record->setNumber(number);
   KV7_ITERATORSTATE state;
-  checkStatus(stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
-                                  KV7_COMPTYPE::Equal, 0),
-              "KV7_Find()", ERR_Object_Not_Found);
+  const short status = stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
+                                           KV7_COMPTYPE::Equal, 0);
+  if (status != KV7_OK) {
+    throwStorageError(status, describeSearch(number) + "KV7_Find()", ERR_Object_Not_Found);
+  }
   return record;
 }
 

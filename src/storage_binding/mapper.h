@@ -40,8 +40,13 @@ protected:
   void checkWritable(const d_ObjectC* object, bool mustBeStored) const;
   /// The record of an object, with its parts.
   std::unique_ptr<RecordC> recordOf(d_ObjectC& object) const;
+  /// With a new number. The object gets it when the record is stored: until then nobody writes it
+  /// down, not even the object, which may refer to itself.
+  std::unique_ptr<RecordC> recordOfNew(d_ObjectC& object);
   /// From the cache, or by its number.
   virtual RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const;
+  /// Stands before the function in the error of an object that is not there.
+  virtual std::string describeSearch(std::uint32_t) const { return ""; }
 
   KV7StorageC& storage_;
   const StoredClassT& stored_;

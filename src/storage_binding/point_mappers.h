@@ -10,8 +10,6 @@ class KV7AbstractPointMapperC : public KV7ClassMapperC {
 public:
   using KV7ClassMapperC::KV7ClassMapperC;
 
-  /// Without a number, which comes with the record.
-  d_ObjectC::ObjectIdC createObjectId() override;
   /// Writes nothing yet: see abstract_points.h.
   void insertObject(d_ObjectC* object) override;
   /// Into a record of its own.
@@ -21,6 +19,7 @@ public:
 
 protected:
   RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const override;
+  std::string describeSearch(std::uint32_t number) const override;
 };
 
 class KV7TechPointMapperC : public KV7ClassMapperC {

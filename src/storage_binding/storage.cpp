@@ -33,22 +33,6 @@ void ignoringErrors(Action&& action) noexcept {
   }
 }
 
-short findProject(const std::string& name, KV7_PROJECT& project) {
-  if (name.size() >= sizeof project.name) {  // cut, it might be another one's
-    return KV7_NOT_FOUND;
-  }
-  const auto find = [&] {
-    name.copy(project.name, name.size());
-    return KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0);
-  };
-  const short status = find();
-  if (status != KV7_NOT_FOUND) {
-    return status;
-  }
-  KV7_ForceProjectListRefresh(true);  // another program may have made it
-  return find();
-}
-
 }  // namespace
 
 KV7StorageC::KV7StorageC() {
@@ -140,6 +124,22 @@ bool KV7StorageC::isDatabaseOpen(const char* name) {
   const ObjectLayerLock lock(getStorageMutex());
   checkName(name);
   return KV7StorageRegistryC::instance().isOpen(makeDatabaseKey(name));
+}
+
+short KV7StorageC::findProject(const std::string& name, KV7_PROJECT& project) {
+  if (name.size() >= sizeof project.name) {  // cut, it might be another one's
+    return KV7_NOT_FOUND;
+  }
+  const auto find = [&] {
+    name.copy(project.name, name.size());
+    return KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0);
+  };
+  const short status = find();
+  if (status != KV7_NOT_FOUND) {
+    return status;
+  }
+  KV7_ForceProjectListRefresh(true);
+  return find();
 }
 
 void KV7StorageC::openDatabase(const char* name, AccessStatusEnumT access,

@@ -114,6 +114,10 @@ private:
   void checkName(const char* name) const;
   std::string makeDatabaseKey(const std::string& name) const;
   void refuseOpenDatabase(const char* name) const;  // ERR_Database_Locked
+  /// Also one that another program has made since the projects were listed.
+  static short findProject(const std::string& name, KV7_PROJECT& project);
+  /// The same for functions that refuse one that is not there.
+  static KV7_PROJECT projectOf(const char* name);
   void leaveDatabase();
 
   std::uint32_t getNextPrimaryKey(DomainClassIDEnumT classId) const;

@@ -39,7 +39,7 @@ void KV7StorageC::checkpointTransaction() {
   if (!isInTransaction()) {
     raise(ERR_No_Transaction);
   }
-  cache_.clear();
+  KV7StorageCacheC::expireAll();
   const short handle = getDbHandle();
   if (frame_ && !frame_->isKept()) {
     checkStatus(frame_->keep(), "The commit of a job", ERR_Storage_Request_Failed);
@@ -156,40 +156,12 @@ void KV7StorageC::releaseClassMapper(ClassMapperI*) {}
 
 const StorageI::WriteOrder& KV7StorageC::getClassWriteOrder() {
   // What others refer to comes first.
-  static const WriteOrder order = {{0, ERR_System_Failure},
-                                   {1, 600},
-                                   {2, 700},
-                                   {3, 500},
-                                   {4, 100},
-                                   {5, 1100},
-                                   {6, 850},
-                                   {7, 900},
-                                   {8, 200},
-                                   {9, 800},
-                                   {10, 300},
-                                   {11, 400},
-                                   {12, 45},
-                                   {13, 50},
-                                   {14, 55},
-                                   {15, 75},
-                                   {16, 65},
-                                   {17, 70},
-                                   {18, 60},
-                                   {19, 1500},
-                                   {20, 1600},
-                                   {21, 1700},
-                                   {22, 1800},
-                                   {23, 1900},
-                                   {24, 1910},
-                                   {25, 1920},
-                                   {26, 2000},
-                                   {27, 2100},
-                                   {28, 2400},
-                                   {29, 2200},
-                                   {30, 2500},
-                                   {31, 2300},
-                                   {32, 2600},
-                                   {33, 3000}};
+  static const WriteOrder order = {
+      {0, 10000}, {1, 600},   {2, 700},   {3, 500},   {4, 100},   {5, 1100},  {6, 850},
+      {7, 900},   {8, 200},   {9, 800},   {10, 300},  {11, 400},  {12, 45},   {13, 50},
+      {14, 55},   {15, 75},   {16, 65},   {17, 70},   {18, 60},   {19, 1500}, {20, 1600},
+      {21, 1700}, {22, 1800}, {23, 1900}, {24, 1910}, {25, 1920}, {26, 2000}, {27, 2100},
+      {28, 2400}, {29, 2200}, {30, 2500}, {31, 2300}, {32, 2600}, {33, 3000}};
   return order;
 }
 

@@ -43,8 +43,8 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   writeObjects(*unit, true, steps);
   writeObjects(*unit, false, steps);
   deleteRemovedObjects(*unit, steps);
-  writeLastObjects(*unit);
   steps.finish();
+  writeLastObjects(*unit);
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {
@@ -65,10 +65,8 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
     if (!isNew && stored->isWrittenLast && stored->isWrittenLast(*object)) {
       continue;
     }
-    if (isNew) {
-      object->setObjectId(mapper->createObjectId());
-    }
     steps.run([=] {
+      object->refreshReferenceIds();
       if (isNew) {
         mapper->insertObject(object);
       } else {

@@ -292,6 +292,38 @@ TEST_F(ReferenceSystems, AreFoundInAJobAndInTheSharedDatabase) {
   }
 }
 
+// Its number would go to the next new one, and the hybrid with it.
+TEST_F(ReferenceSystems, KeepWhatAHybridIsMadeOf) {
+  const auto add = [&](const wchar_t* name) {
+    const DbTransformationC made(name, 0, 0, nullptr);
+    return DbTransformationC::CreateTransformation(&job->database, &made);
+  };
+  DbTransformationRefC location, height, hybrid, ownPart;
+  commit([&] {
+    location = add(L"location");
+    height = add(L"height");
+    hybrid = add(L"hybrid");
+    ownPart = add(L"own part");
+    DbHybrid3dTrfParamC parts;
+    parts.SetLocationTransformation(location);
+    parts.SetHeightTransformation(height);
+    hybrid->SetTransformationParameters(&parts);
+    parts.SetHeightTransformation(ownPart);
+    ownPart->SetTransformationParameters(&parts);
+  });
+  for (const DbTransformationRefC& part : {location, height}) {
+    EXPECT_EQ(errorOf([&] { commit([&] { DbTransformationRefC(part).DeleteObject(); }); }),
+              ERR_Reference_Violated);
+  }
+  commit([&] {
+    location.DeleteObject();
+    hybrid.DeleteObject();
+    ownPart.DeleteObject();
+    height.DeleteObject();
+  });
+  commit([&] { EXPECT_TRUE(DbTransformationExtentC(&job->database).IsEmpty()); });
+}
+
 TEST_F(ReferenceSystems, PassTheirFilters) {
   constexpr std::uint8_t states[] = {0, 1, 2, 3, 6, 0x80, 0xFF};
   commit([&] {

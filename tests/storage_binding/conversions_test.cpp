@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "object_layer/catalogue/transformation.h"
 #include "object_layer/core/variant.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
@@ -255,4 +256,20 @@ TEST_F(StoredClassesTest, KeepEveryField) {
       }
     });
   }
+}
+
+TEST_F(StoredClassesTest, MayReferToThemselves) {
+  d_RefC<TransformationC> whole;
+  inTransaction([&] {
+    whole = createObject<TransformationC>(&job->database);
+    whole->setName(L"Whole");
+    Hybrid3dTrfParamC parts;
+    parts.setHeightTransformation(whole);
+    whole->setTransformationParameters(&parts);
+  });
+  inTransaction([&] {
+    const auto& parts =
+        dynamic_cast<const Hybrid3dTrfParamC&>(*whole->getTransformationParameters());
+    EXPECT_TRUE(parts.getHeightTransformation() == whole);
+  });
 }

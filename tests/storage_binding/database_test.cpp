@@ -87,8 +87,15 @@ TEST_F(DatabasesTest, AreSharedOrExclusive) {
 TEST_F(DatabasesTest, OfOtherProgramsAreFound) {
   OpenJob job(directory);
   EXPECT_EQ(errorOf([&] { job.database.open("THEIRS", AS_Read_Write); }), ERR_Database_Not_Found);
-  EXPECT_EQ(ChildProcess(maker, {directory, "THEIRS"}).wait(), 0);
-  job.database.open("THEIRS", AS_Read_Write);
+  const auto theirs = [&](const char* name) {
+    EXPECT_EQ(ChildProcess(maker, {directory, name}).wait(), 0);
+    return name;
+  };
+  job.database.open(theirs("THEIRS"), AS_Read_Write);
+  EXPECT_GT(job.connection.getSize(theirs("MEASURED")), 0u);
+  FileInfoC file;
+  EXPECT_TRUE(job.connection.getStorage()->queryDatabaseFile(theirs("LISTED"), file, false));
+  job.connection.removeDatabase(theirs("REMOVED"));
 }
 
 TEST_F(DatabasesTest, HaveASecurityLevel) {

@@ -10,6 +10,7 @@
 #include "object_layer/catalogue/job.h"
 #include "object_layer/catalogue/job_attachment.h"
 #include "object_layer/core/extent.h"
+#include "object_layer/core/generic_result.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/gps_reference_station.h"
@@ -146,6 +147,31 @@ TEST_F(SurveyTest, PointsAreFoundTomorrow) {
   transaction.commit();
 }
 
+TEST_F(SurveyTest, PointsAreFoundInAreasOfSeveralSystems) {
+  const CoordinateReferenceSystemC other(3, 2, 1);
+  inTransaction([&] {
+    measure(newPoint(L"A"), 1, 1);
+    PositionC place = at(2, 2);
+    place.system = other;
+    measure(newPoint(L"B"), 2, 2)->setPosition(place);
+  });
+  inTransaction([&] {
+    TechPointRectangleFilterC areas;
+    for (const CoordinateReferenceSystemC& system : {grid, other}) {
+      areas.appendRectangle(RectangleC(system, {0, 0, 0}, {9, 9, 0}));
+    }
+    EXPECT_EQ(positions(&areas, onMap), " A:1 B:2");
+  });
+}
+
+TEST_F(SurveyTest, IdsHaveAllCharacters) {
+  inTransaction([&] { measure(newPoint(L"\U0001F332"), 1, 1); });
+  inTransaction([&] {
+    const TechPointIdRangeFilterC every;
+    EXPECT_EQ(positions(&every), " \U0001F332:1");
+  });
+}
+
 // The first position shares its record with the point, which gets another one when that moves.
 TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   inTransaction([&] {
@@ -212,6 +238,42 @@ TEST_F(SurveyTest, PointsAreMarkedAndDeleted) {
     EXPECT_EQ(errorOf([] { d_TransactionC::current()->commit(); }), ERR_Parent_Without_Child);
     d_TransactionC::current()->begin();
   });
+}
+
+// The new ones are written when the old ones have gone. Results name them by the numbers that they
+// get then.
+TEST_F(SurveyTest, PositionsAndPointsAreReplaced) {
+  constexpr std::uint32_t control = 45;  // of which a point has one
+  inTransaction([&] {
+    createObject<ApplicationC>(&job->database, L"Day", 0, 1);
+    measure(newPoint(L"A"), 1, 1)->setPosition(at(1, 1, control));
+    measure(newPoint(L"B"), 2, 2);
+  });
+  inTransaction([&] {
+    const d_RefC<TechnicalPointC> former = find(L"A");
+    TechnicalPointC* const present = measure(former->getAbstractPoint().ptr(), 3, 3);
+    present->setPosition(at(3, 3, control));
+    GenericResultAccessorC result;
+    result.attachApplResult(d_ExtentC<ApplicationC>(&job->database).select_element(nullptr).ptr(),
+                            "Control");
+    VariantC value;
+    value.setTechPointRefVal(d_RefC<TechnicalPointC>(present));
+    result.setVariant("position", value);
+    d_ObjectC::deleteObject(former.ptr());
+  });
+  reopen();
+  inTransaction([&] {
+    const auto application = d_ExtentC<ApplicationC>(&job->database).select_element(nullptr);
+    VariantC value;
+    ASSERT_TRUE(application->peekGenericResult()->getVariant("position", value));
+    EXPECT_EQ(value.getTechPointRefVal()->getPosition().point.x, 3);
+
+    const d_RefC<TechnicalPointC> former = find(L"A");
+    find(L"B")->setAbstractPoint(d_RefC<AbstractPointC>(newPoint(L"A")));
+    d_ObjectC::deleteObject(former->getAbstractPoint().ptr());
+    d_ObjectC::deleteObject(former.ptr());
+  });
+  inTransaction([&] { EXPECT_EQ(positions(nullptr), " A:2"); });
 }
 
 // Neither the file of joint changes stays behind, nor places of points that are gone.

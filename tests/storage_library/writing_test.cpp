@@ -438,12 +438,12 @@ TEST_F(Writing, WhatIsNamedIsNotDeleted) {
     setText(pair.dest.PointID, "Q");
     expectNamed(Transformation, shift, pair, handle);
 
-    // The parts of a hybrid may go before it, but not a hybrid that is itself a part.
     KV7_TRANSFORM hybrid{0, 0, 5, 0, "hybrid"};
-    hybrid.params.hybrid3d = {shift, shift, 0};
+    hybrid.params.hybrid3d = {shift, 0, 0};
+    expectNamed(Transformation, shift, hybrid, handle);
+    hybrid.params.hybrid3d = {0, shift, 0};
+    expectNamed(Transformation, shift, hybrid, handle);
     const std::uint32_t first = add(hybrid, handle);
-    EXPECT_FALSE(isNamed(Transformation, shift, handle));
-    EXPECT_FALSE(isNamed(Transformation, first, handle));
     setText(hybrid.name, "of hybrids");
     hybrid.params.hybrid3d = {first, shift, 0};
     expectNamed(Transformation, first, hybrid, handle);

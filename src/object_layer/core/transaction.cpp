@@ -250,13 +250,16 @@ void d_TransactionC::writeBack() {
   }
 }
 
-// Storages write one class after the other. What refers to a new object of a later class, such as
-// an application to its set-up, was written without its number: these records are written again.
+// Storages write one class after the other, and some objects wait for others to go. What refers to
+// a new object that was written later, such as an application to its set-up, was written without
+// its number: these records are written again.
 void d_TransactionC::writeLateNumbers(UnitOfWorkC& work, StorageI& storage) {
   UnitOfWorkC late(work.getDatabase());
-  for (d_ObjectC* object : work.created()) {
-    if (object->refreshReferenceIds()) {
-      late.modified().add(object);
+  for (const UnitOfWorkC::Objects* objects : {&work.created(), &work.modified()}) {
+    for (d_ObjectC* object : *objects) {
+      if (object->refreshReferenceIds()) {
+        late.modified().add(object);
+      }
     }
   }
   if (late.hasChanges()) {

@@ -40,17 +40,9 @@ bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
   return false;
 }
 
-bool isHybrid(Job& job, std::uint32_t number) {
-  StoredRecord record;
-  return succeeded(KV7_ReadByKey(job, Transformation, number, record)) &&
-         record.as<TransformationRecord>().data.kind == hybridTransformation;
-}
-
 /// Whether the records of this class are searched at all.
-bool isSearched(Job& job, const Link& link, std::uint32_t number) {
+bool isSearched(Job& job, const Link& link) {
   switch (link.from) {
-    case Transformation:  // others may go before their hybrid, in one transaction with it
-      return isHybrid(job, number);
     case RoadStationing:
     case RoadStationEquation:
     case RoadSuperelevation:
@@ -137,7 +129,7 @@ Status search(Job& job, const RecordClass& row, KV7_RECTYPE id, std::uint32_t nu
               DeleteMode mode) {
   std::vector<const Link*> withoutIndex;
   for (const Link& link : linksFrom(row.id)) {
-    if (link.to != id || !link.blocksDelete || !isSearched(job, link, number)) {
+    if (link.to != id || !link.blocksDelete || !isSearched(job, link)) {
       continue;
     }
     if (!succeeded(job.open(job.fileOf(row)))) {
