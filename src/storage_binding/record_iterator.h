@@ -50,7 +50,7 @@ private:
   KV7_ITERATORSTATE state_;
   KV7_SEQUENCE sequence_ = KV7_SEQUENCE::First;  // the last one
   std::uint64_t steps_ = 0;                      // as often in a row
-  MapWalkC mapWalk_;        // in the order of the map
+  MapWalkC mapWalk_;                             // in the order of the map
   bool walksList_ = false;  // the same over a few records in the order of their numbers
   RecordPtr record_;
   RecordPtr wanted_;            // during a search for records with the key of this one
