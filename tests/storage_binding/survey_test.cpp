@@ -208,8 +208,8 @@ TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   transaction.commit();
 }
 
-// Results may still name a deleted position. No other one takes its number, not even in a point that
-// has moved.
+// Results may still name a deleted position. No other one takes its number, not even in a point
+// that has moved.
 TEST_F(SurveyTest, NumbersOfDeletedPositionsStayFree) {
   d_RefC<TechnicalPointC> deleted;
   inTransaction([&] {
