@@ -131,9 +131,11 @@ std::unique_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const
   auto record = std::make_unique<RecordC>(stored_.record);
   record->setNumber(number);
   KV7_ITERATORSTATE state;
-  checkStatus(stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
-                                  KV7_COMPTYPE::Equal, 0),
-              "KV7_Find()", ERR_Object_Not_Found);
+  const short status = stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
+                                           KV7_COMPTYPE::Equal, 0);
+  if (status != KV7_OK) {
+    throwStorageError(status, describeSearch(number) + "KV7_Find()", ERR_Object_Not_Found);
+  }
   return record;
 }
 

@@ -13,6 +13,10 @@ void KV7StorageCacheC::put(const d_ObjectC::ObjectIdC& id, RecordPtr record) {
   if (!record) {
     raise(ERR_Null_Pointer);
   }
+  if (writing_ != lastWriting) {
+    clear();
+    writing_ = lastWriting;
+  }
   if (entries_.size() >= capacity) {
     entries_.pop_back();
   }
@@ -20,6 +24,9 @@ void KV7StorageCacheC::put(const d_ObjectC::ObjectIdC& id, RecordPtr record) {
 }
 
 RecordPtr KV7StorageCacheC::get(const d_ObjectC::ObjectIdC& id) const {
+  if (writing_ != lastWriting) {
+    return nullptr;
+  }
   const auto found = std::ranges::find(entries_, id, &Entry::id);
   return found != entries_.end() ? found->record : nullptr;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <deque>
 
 #include "object_layer/core/object.h"
@@ -19,13 +20,19 @@ public:
   /// The newest one; null when there is none.
   RecordPtr get(const d_ObjectC::ObjectIdC& id) const;
   void clear() { entries_.clear(); }
+  /// Somebody has written: what any storage has cached may be out of date, for several may share a
+  /// job.
+  static void expireAll() { ++lastWriting; }
 
 private:
   struct Entry {
     d_ObjectC::ObjectIdC id;
     RecordPtr record;
   };
+  static inline std::uint32_t lastWriting = 0;
+
   std::deque<Entry> entries_;  // the newest one first
+  std::uint32_t writing_ = 0;  // the last one before they were read
 };
 
 }  // namespace ODM

@@ -48,9 +48,11 @@ void selectIdRange(const TechPointIdRangeFilterC& filter, SelectionC& selection)
   if (*filter.getStartPointId() == 0 && *filter.getEndPointId() == 0) {
     return;
   }
+  // The last one of 16 bits stands for the end of all ids, also of those with characters behind it.
+  const WStringC<16> end(filter.getEndPointId());
   KV7_IDRANGE range;
   putText(range.first, filter.getStartPointId());
-  putText(range.last, filter.getEndPointId());
+  putText(range.last, std::wcscmp(end.wcstr(), L"\xFFFF") == 0 ? L"" : end.wcstr());
   libraryFilter(selection).idRangeCount = 1;
   libraryFilter(selection).idRanges = selection.keep(std::vector{range});
 }

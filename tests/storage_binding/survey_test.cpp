@@ -147,6 +147,14 @@ TEST_F(SurveyTest, PointsAreFoundTomorrow) {
   transaction.commit();
 }
 
+TEST_F(SurveyTest, IdsHaveAllCharacters) {
+  inTransaction([&] { measure(newPoint(L"\U0001F332"), 1, 1); });
+  inTransaction([&] {
+    const TechPointIdRangeFilterC every;
+    EXPECT_EQ(positions(&every), " \U0001F332:1");
+  });
+}
+
 // The first position shares its record with the point, which gets another one when that moves.
 TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   inTransaction([&] {

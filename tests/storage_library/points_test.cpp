@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <random>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -503,9 +504,28 @@ TEST_F(Points, WalksMeetWhatTheFilterAccepts) {
   for (const KV7_PNTFILTER& filter : filtersForWalks()) {
     ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
     Numbers expected;
+    std::set<std::string> ids;
     for (const KV7_PNTCOORD& point : all) {
       if (passes(filter, point)) {
         expected.push_back(point.info.APntNum);
+        ids.insert(point.info.PointID);
+      }
+    }
+    for (int i = 0; i < 30; ++i) {
+      KV7_PNTCOORD point;
+      point.info = info("P" + std::to_string(i));
+      const auto next = ids.lower_bound(point.info.PointID);
+      KV7_PNTCOORD previous = point;
+      KV7_ITERATORSTATE state;
+      if (KV7_Find(job, point, state, byId, GreaterOrEqual, 0) == KV7_OK) {
+        EXPECT_EQ(point.info.PointID, next == ids.end() ? "none" : *next);
+      } else {
+        EXPECT_EQ(next, ids.end());
+      }
+      if (KV7_Find(job, previous, state, byId, Less, 0) == KV7_OK) {
+        EXPECT_EQ(previous.info.PointID, next == ids.begin() ? "none" : *std::prev(next));
+      } else {
+        EXPECT_EQ(next, ids.begin());
       }
     }
     for (const std::uint16_t index : {1, 3, 4, 19}) {

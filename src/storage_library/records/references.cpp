@@ -82,7 +82,8 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
       }
       return Status::notFound;
     }
-    if (link.to == KV7_RECTYPE{} ||
+    const bool isItself = link.to == id && recordClass(id)->number(structure) == number;
+    if (link.to == KV7_RECTYPE{} || isItself ||
         (stored && !link.blocksDelete && numberIn(stored, link) == number)) {
       continue;
     }
