@@ -147,6 +147,23 @@ TEST_F(SurveyTest, PointsAreFoundTomorrow) {
   transaction.commit();
 }
 
+TEST_F(SurveyTest, PointsAreFoundInAreasOfSeveralSystems) {
+  const CoordinateReferenceSystemC other(3, 2, 1);
+  inTransaction([&] {
+    measure(newPoint(L"A"), 1, 1);
+    PositionC place = at(2, 2);
+    place.system = other;
+    measure(newPoint(L"B"), 2, 2)->setPosition(place);
+  });
+  inTransaction([&] {
+    TechPointRectangleFilterC areas;
+    for (const CoordinateReferenceSystemC& system : {grid, other}) {
+      areas.appendRectangle(RectangleC(system, {0, 0, 0}, {9, 9, 0}));
+    }
+    EXPECT_EQ(positions(&areas, onMap), " A:1 B:2");
+  });
+}
+
 TEST_F(SurveyTest, IdsHaveAllCharacters) {
   inTransaction([&] { measure(newPoint(L"\U0001F332"), 1, 1); });
   inTransaction([&] {
