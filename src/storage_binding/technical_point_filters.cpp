@@ -191,6 +191,15 @@ void selectInstruments(const TechPointInstrumentGroupFilterC& filter, SelectionC
   }
 }
 
+// A search on the map is one in one system.
+bool hasAreasInSeveralSystems(const KV7_PNTFILTER& points) {
+  const KV7_RECTANGLE& first = points.rectangles[0].rectangle;
+  return std::ranges::any_of(points.rectangles, [&](const KV7_FILTERRECTANGLE& each) {
+    return each.isSet != 0 &&
+           (each.rectangle.CSysK != first.CSysK || each.rectangle.DatmK != first.DatmK);
+  });
+}
+
 bool hasStatusFilter(const AnyFilterC& filter) {
   const AnyFilterC::Filters* const filters = filter.getFilters();
   return filters ? std::ranges::any_of(
@@ -247,6 +256,10 @@ void completeTechnicalPoints(SelectionC& selection, const AnyFilterC* filter) {
   libraryFilter(selection).positiveInfoMask = surveyjob::storage::hasCoordinate;
   if (filter && !hasStatusFilter(*filter)) {
     selectStatus(TechPointStatusFilterC(), selection);
+  }
+  if (hasAreasInSeveralSystems(libraryFilter(selection)) &&
+      libraryFilter(selection).distanceSort.isOn == 0) {
+    selection.stayOffMap();
   }
 }
 

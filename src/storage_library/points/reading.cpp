@@ -87,6 +87,11 @@ public:
   }
   /// Only entries with the key of the present one count.
   void stayOnKey() { onlyKey_ = IDX_CurrentKey(file_, index_); }
+  /// The id under which the file stands in the index of ids.
+  std::string currentId() const {
+    const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
+    return idIn(reinterpret_cast<const char*>(key.bytes), key.length);
+  }
 
   /// Judges the record on which the file stands.
   Status readCurrent(StoredRecord& record) {
@@ -204,10 +209,6 @@ private:
 
   bool step(KV7_SEQUENCE sequence) {
     return succeeded(IDX_Step(file_, index_, static_cast<IDX_MOVE>(sequence)));
-  }
-  std::string currentId() const {
-    const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
-    return idIn(reinterpret_cast<const char*>(key.bytes), key.length);
   }
   /// Whether the current entry, and all behind it, cannot count.
   bool isOutside(KV7_SEQUENCE sequence) const {
@@ -410,9 +411,13 @@ Status search(Job& job, KV7_RECTYPE id, const SearchKey& key, const KV7_PNTCOORD
   } else {
     isThere = findEntry(job, key, wanted, comparison);
   }
+  std::string from = pointId;  // the id behind which the search goes on
   if (isThere) {
-    if (isEqual && key.index == pointIdIndex) {
-      reader.stayOn(pointId);
+    if (key.index == pointIdIndex) {
+      from = reader.currentId();
+      if (isEqual) {
+        reader.stayOn(pointId);
+      }
     }
     status = reader.readCurrent(record);
   }
@@ -429,7 +434,6 @@ Status search(Job& job, KV7_RECTYPE id, const SearchKey& key, const KV7_PNTCOORD
       reader.stayOn(pointId);
     }
   }
-  const std::string from = isThere && record.row ? idOf(dataOf(record).info.PointID) : pointId;
   return reader.read(onwards(comparison), from, record);
 }
 
