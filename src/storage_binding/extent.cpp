@@ -55,7 +55,7 @@ std::unique_ptr<KV7IteratorImplC> KV7ExtentImplC::createIterator(const AnyFilter
   const auto selection =
       std::make_shared<const SelectionC>(*stored_, opening_.getDatabase(), filter);
   const KeyOrderT& order = selection->order(sortKind(criterion));
-  if (order.key == KV7_KEYTYPE::Spatial) {
+  if (stored_->order(sortKind(criterion)).key == KV7_KEYTYPE::Spatial) {
     if (!filter || !stored_->allowsSpatialSort(*filter)) {
       raise(ERR_Wrong_Index);
     }

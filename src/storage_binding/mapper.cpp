@@ -65,9 +65,6 @@ void KV7ClassMapperC::returnObjectId(const d_ObjectC::ObjectIdC& id) {
 }
 
 std::unique_ptr<RecordC> KV7ClassMapperC::recordOf(d_ObjectC& object) const {
-  if (stored_.beforeWrite) {
-    stored_.beforeWrite(storage_, object);
-  }
   auto record = std::make_unique<RecordC>(stored_.record);
   record->setNumber(object.getObjectId().getUniqueId());
   stored_.write(object, record->data());
@@ -133,9 +130,11 @@ std::unique_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const
   auto record = std::make_unique<RecordC>(stored_.record);
   record->setNumber(number);
   KV7_ITERATORSTATE state;
-  checkStatus(stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
-                                  KV7_COMPTYPE::Equal, 0),
-              "KV7_Find()", ERR_Object_Not_Found);
+  const short status = stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
+                                           KV7_COMPTYPE::Equal, 0);
+  if (status != KV7_OK) {
+    throwStorageError(status, describeSearch(number) + "KV7_Find()", ERR_Object_Not_Found);
+  }
   return record;
 }
 

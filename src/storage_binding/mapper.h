@@ -45,6 +45,8 @@ protected:
   std::unique_ptr<RecordC> recordOfNew(d_ObjectC& object);
   /// From the cache, or by its number.
   virtual RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const;
+  /// Stands before the function in the error of an object that is not there.
+  virtual std::string describeSearch(std::uint32_t) const { return ""; }
 
   KV7StorageC& storage_;
   const StoredClassT& stored_;

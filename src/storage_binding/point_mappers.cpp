@@ -56,12 +56,17 @@ void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
   const bool isDeleted = (static_cast<const AbstractPointC*>(object)->getStatus() &
                           AbstractPointC::markedDeleted) != 0;
   const short handle = storage_.getDbHandle();
-  checkStatus(
-      isDeleted ? KV7_DeleteAbstractPoint(handle, info) : KV7_Update(handle, info),
-      format("d_ObjectC::ObjectIdC.ClassID    = %u \nd_ObjectC::ObjectIdC.UniqueId   = %u \n",
-             abstractPoint, record->number())
-          .c_str(),
-      ERR_Cannot_Modify_Object);
+  const short status = isDeleted ? KV7_DeleteAbstractPoint(handle, info) : KV7_Update(handle, info);
+  if (status != KV7_OK) {
+    throwStorageError(status,
+                      format("d_ObjectC::ObjectIdC.ClassID    = %u ", abstractPoint) +
+                          describeSearch(info.APntNum),
+                      ERR_Cannot_Modify_Object);
+  }
+}
+
+std::string KV7AbstractPointMapperC::describeSearch(std::uint32_t number) const {
+  return format("\nd_ObjectC::ObjectIdC.UniqueId   = %u \n", number);
 }
 
 // A technical point that was read last has brought the abstract one along, if it stands there.

@@ -19,6 +19,7 @@ public:
 
 protected:
   RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const override;
+  std::string describeSearch(std::uint32_t number) const override;
 };
 
 class KV7TechPointMapperC : public KV7ClassMapperC {

@@ -3,13 +3,17 @@
 namespace ODM {
 
 void KV7StorageCacheC::put(DomainClassIDEnumT classId, RecordPtr record) {
+  if (writing_ != lastWriting) {
+    clear();
+    writing_ = lastWriting;
+  }
   last_ = (last_ + 1) % entries_.size();
   const std::uint32_t number = record->number();
   entries_[last_] = {classId, number, std::move(record)};
 }
 
 RecordPtr KV7StorageCacheC::get(DomainClassIDEnumT classId, std::uint32_t number) const {
-  for (std::size_t age = 0; age < entries_.size(); ++age) {
+  for (std::size_t age = 0; age < entries_.size() && writing_ == lastWriting; ++age) {
     const Entry& entry = entries_[(last_ + entries_.size() - age) % entries_.size()];
     if (entry.number == number && entry.classId == classId) {
       return entry.record;

@@ -17,6 +17,9 @@ public:
   /// The newest one; null when there is none.
   RecordPtr get(DomainClassIDEnumT classId, std::uint32_t number) const;
   void clear() { *this = {}; }
+  /// Somebody has written: what any storage has cached may be out of date, for several may share a
+  /// job.
+  static void expireAll() { ++lastWriting; }
 
 private:
   struct Entry {
@@ -24,8 +27,11 @@ private:
     std::uint32_t number = 0;
     RecordPtr record;
   };
+  static inline std::uint32_t lastWriting = 0;
+
   std::array<Entry, 8> entries_;
-  std::size_t last_ = 0;  // where the newest one is; the older ones stand before it
+  std::size_t last_ = 0;       // where the newest one is; the older ones stand before it
+  std::uint32_t writing_ = 0;  // the last one before they were read
 };
 
 }  // namespace ODM

@@ -1,6 +1,7 @@
 #include "storage_binding/record_iterator.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "object_layer/core/raise.h"
 #include "storage_library/records/search_keys.h"
@@ -90,6 +91,9 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
     next->takePlain(*record_);
   }
   KV7_ITERATORSTATE state = state_;
+  if (goesInCircles(scope.job(), sequence)) {
+    return KV7_INVALID_DATA;
+  }
   const short status = readWithinBorder(handle, scope.job(), *next, state, sequence);
   if (isDelivered(status)) {
     state_ = state;
@@ -124,6 +128,25 @@ short KV7RecordIteratorC::prepareFilters(short handle) {
     filters_ = std::move(filters);
   }
   return status;
+}
+
+// The index of a damaged file may lead to the same records again and again. So a walk ends when it
+// has taken more steps than the file has room for records. That is looked at now and then.
+bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
+  constexpr std::uint64_t first = 4096;
+  constexpr std::uint64_t smallestRecord = 16;
+  const std::uint64_t steps = sequence == sequence_ ? steps_ + 1 : 0;
+  if (steps >= first && std::has_single_bit(steps)) {
+    std::uint64_t length = 0;
+    (void)IDX_GetFileLength(job.file(*surveyjob::storage::recordClass(stored_->record.type)),
+                            length);
+    if (steps > length / smallestRecord) {
+      return true;
+    }
+  }
+  sequence_ = sequence;
+  steps_ = steps;
+  return false;
 }
 
 // Without this, who looks for one of a million would read them all.

@@ -44,13 +44,16 @@ private:
   short readWithinBorder(short handle, surveyjob::storage::Job& job, RecordC& record,
                          KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence) const;
   std::uint16_t indexOf(const KeyOrderT& order) const;
+  bool goesInCircles(surveyjob::storage::Job& job, KV7_SEQUENCE sequence);
 
   const StoredClassT* stored_;
   std::shared_ptr<const SelectionC> selection_;
   const KeyOrderT* order_;
   LibraryFilters filters_;  // those of the selection, from the first read on
   KV7_ITERATORSTATE state_;
-  MapWalkC mapWalk_;        // in the order of the map
+  KV7_SEQUENCE sequence_ = KV7_SEQUENCE::First;  // the last one
+  std::uint64_t steps_ = 0;                      // as often in a row
+  MapWalkC mapWalk_;                             // in the order of the map
   bool walksList_ = false;  // the same over a few records in the order of their numbers
   RecordPtr record_;
   RecordPtr wanted_;            // during a search for records with the key of this one

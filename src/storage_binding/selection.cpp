@@ -50,7 +50,8 @@ const KeyOrderT& SelectionC::order(std::uint32_t sortKind) const {
       return *found;
     }
   }
-  return stored_.order(sortKind);
+  const KeyOrderT& order = stored_.order(sortKind);
+  return isOffMap_ && order.key == KV7_KEYTYPE::Spatial ? stored_.orders[0] : order;
 }
 
 std::size_t SelectionC::fixedFields(const KeyOrderT& order) const {

@@ -91,6 +91,8 @@ public:
   }
   /// No record at all.
   void nothing() { isEmpty_ = true; }
+  /// The map can't find all that pass: who asks for its order gets that of the numbers.
+  void stayOffMap() { isOffMap_ = true; }
   /// Few records pass, and in the order of this sort kind they stand side by side.
   void few(std::uint32_t sortKind) { few_ = &stored_.order(sortKind); }
 
@@ -123,6 +125,7 @@ private:
   const KeyOrderT* few_ = nullptr;
   bool hasParent_ = false;
   bool isEmpty_ = false;
+  bool isOffMap_ = false;
 };
 
 /// What the library's filters say of status bits: all of the one mask must be set, none of the

@@ -48,9 +48,11 @@ void selectIdRange(const TechPointIdRangeFilterC& filter, SelectionC& selection)
   if (*filter.getStartPointId() == 0 && *filter.getEndPointId() == 0) {
     return;
   }
+  // The last one of 16 bits stands for the end of all ids, also of those with characters behind it.
+  const WStringC<16> end(filter.getEndPointId());
   KV7_IDRANGE range;
   putText(range.first, filter.getStartPointId());
-  putText(range.last, filter.getEndPointId());
+  putText(range.last, std::wcscmp(end.wcstr(), L"\xFFFF") == 0 ? L"" : end.wcstr());
   libraryFilter(selection).idRangeCount = 1;
   libraryFilter(selection).idRanges = selection.keep(std::vector{range});
 }
@@ -189,6 +191,15 @@ void selectInstruments(const TechPointInstrumentGroupFilterC& filter, SelectionC
   }
 }
 
+// A search on the map is one in one system.
+bool hasAreasInSeveralSystems(const KV7_PNTFILTER& points) {
+  const KV7_RECTANGLE& first = points.rectangles[0].rectangle;
+  return std::ranges::any_of(points.rectangles, [&](const KV7_FILTERRECTANGLE& each) {
+    return each.isSet != 0 &&
+           (each.rectangle.CSysK != first.CSysK || each.rectangle.DatmK != first.DatmK);
+  });
+}
+
 bool hasStatusFilter(const AnyFilterC& filter) {
   const AnyFilterC::Filters* const filters = filter.getFilters();
   return filters ? std::ranges::any_of(
@@ -245,6 +256,10 @@ void completeTechnicalPoints(SelectionC& selection, const AnyFilterC* filter) {
   libraryFilter(selection).positiveInfoMask = surveyjob::storage::hasCoordinate;
   if (filter && !hasStatusFilter(*filter)) {
     selectStatus(TechPointStatusFilterC(), selection);
+  }
+  if (hasAreasInSeveralSystems(libraryFilter(selection)) &&
+      libraryFilter(selection).distanceSort.isOn == 0) {
+    selection.stayOffMap();
   }
 }
 

@@ -39,7 +39,7 @@ void KV7StorageC::checkpointTransaction() {
   if (!isInTransaction()) {
     raise(ERR_No_Transaction);
   }
-  cache_.clear();
+  KV7StorageCacheC::expireAll();
   const short handle = getDbHandle();
   if (frame_ && !frame_->isKept()) {
     checkStatus(frame_->keep(), "The commit of a job", ERR_Storage_Request_Failed);

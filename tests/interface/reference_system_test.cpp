@@ -298,15 +298,18 @@ TEST_F(ReferenceSystems, KeepWhatAHybridIsMadeOf) {
     const DbTransformationC made(name, 0, 0, nullptr);
     return DbTransformationC::CreateTransformation(&job->database, &made);
   };
-  DbTransformationRefC location, height, hybrid;
+  DbTransformationRefC location, height, hybrid, ownPart;
   commit([&] {
     location = add(L"location");
     height = add(L"height");
     hybrid = add(L"hybrid");
+    ownPart = add(L"own part");
     DbHybrid3dTrfParamC parts;
     parts.SetLocationTransformation(location);
     parts.SetHeightTransformation(height);
     hybrid->SetTransformationParameters(&parts);
+    parts.SetHeightTransformation(ownPart);
+    ownPart->SetTransformationParameters(&parts);
   });
   for (const DbTransformationRefC& part : {location, height}) {
     EXPECT_EQ(errorOf([&] { commit([&] { DbTransformationRefC(part).DeleteObject(); }); }),
@@ -315,6 +318,7 @@ TEST_F(ReferenceSystems, KeepWhatAHybridIsMadeOf) {
   commit([&] {
     location.DeleteObject();
     hybrid.DeleteObject();
+    ownPart.DeleteObject();
     height.DeleteObject();
   });
   commit([&] { EXPECT_TRUE(DbTransformationExtentC(&job->database).IsEmpty()); });

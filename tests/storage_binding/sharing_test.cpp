@@ -234,6 +234,18 @@ TEST_F(SharingTest, DirectoriesHaveTheirOwnCoordinateSystems) {
   }
 }
 
+TEST_F(SharingTest, ConnectionsReadWhatOthersHaveWritten) {
+  const auto job = newJob();
+  store(job->database, 1);
+  OpenJob other(directory, "JOB");
+  inTransaction([&] {
+    const d_RefC<ApplicationC> found = Applications(&job->database).select_element(nullptr);
+    Applications(&other.database).select_element(nullptr)->setVersion(7);
+    d_TransactionC::current()->checkpoint();
+    EXPECT_EQ(found->getVersion(), 7u);
+  });
+}
+
 // Their jobs have the same numbers.
 TEST_F(SharingTest, DirectoriesHaveTheirOwnJobs) {
   OpenJob jobs[] = {OpenJob(directory + "0/"), OpenJob(directory + "1/")};

@@ -147,6 +147,31 @@ TEST_F(SurveyTest, PointsAreFoundTomorrow) {
   transaction.commit();
 }
 
+TEST_F(SurveyTest, PointsAreFoundInAreasOfSeveralSystems) {
+  const CoordinateReferenceSystemC other(3, 2, 1);
+  inTransaction([&] {
+    measure(newPoint(L"A"), 1, 1);
+    PositionC place = at(2, 2);
+    place.system = other;
+    measure(newPoint(L"B"), 2, 2)->setPosition(place);
+  });
+  inTransaction([&] {
+    TechPointRectangleFilterC areas;
+    for (const CoordinateReferenceSystemC& system : {grid, other}) {
+      areas.appendRectangle(RectangleC(system, {0, 0, 0}, {9, 9, 0}));
+    }
+    EXPECT_EQ(positions(&areas, onMap), " A:1 B:2");
+  });
+}
+
+TEST_F(SurveyTest, IdsHaveAllCharacters) {
+  inTransaction([&] { measure(newPoint(L"\U0001F332"), 1, 1); });
+  inTransaction([&] {
+    const TechPointIdRangeFilterC every;
+    EXPECT_EQ(positions(&every), " \U0001F332:1");
+  });
+}
+
 // The first position shares its record with the point, which gets another one when that moves.
 TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   inTransaction([&] {
@@ -181,6 +206,31 @@ TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   transaction.begin();
   EXPECT_EQ(positions(nullptr, byId), " A:2 A:3 A:4 C:1.5");
   transaction.commit();
+}
+
+// Results may still name a deleted position. No other one takes its number, not even in a point
+// that has moved.
+TEST_F(SurveyTest, NumbersOfDeletedPositionsStayFree) {
+  d_RefC<TechnicalPointC> deleted;
+  inTransaction([&] {
+    measure(newPoint(L"A"), 1, 1);
+    measure(newPoint(L"B"), 2, 2);
+    deleted = measure(newPoint(L"C"), 3, 3);
+  });
+  inTransaction([&] {
+    d_ObjectC::deleteObject(deleted->getAbstractPoint().ptr());
+    d_ObjectC::deleteObject(deleted.ptr());
+  });
+  inTransaction([&] {
+    const d_RefC<AbstractPointC> a = find(L"A")->getAbstractPoint();
+    AbstractPointC* const loaded = a.ptr();
+    find(L"A")->setAbstractPoint(find(L"B")->getAbstractPoint());
+    d_TransactionC::current()->checkpoint();
+    measure(loaded, 4, 4);
+    find(L"B")->setAbstractPoint(d_RefC<AbstractPointC>(newPoint(L"D")));
+    d_TransactionC::current()->checkpoint();
+    EXPECT_FALSE(deleted.IsInDB());
+  });
 }
 
 TEST_F(SurveyTest, PointsAreMarkedAndDeleted) {

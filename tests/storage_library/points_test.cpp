@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <random>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -503,9 +504,28 @@ TEST_F(Points, WalksMeetWhatTheFilterAccepts) {
   for (const KV7_PNTFILTER& filter : filtersForWalks()) {
     ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
     Numbers expected;
+    std::set<std::string> ids;
     for (const KV7_PNTCOORD& point : all) {
       if (passes(filter, point)) {
         expected.push_back(point.info.APntNum);
+        ids.insert(point.info.PointID);
+      }
+    }
+    for (int i = 0; i < 30; ++i) {
+      KV7_PNTCOORD point;
+      point.info = info("P" + std::to_string(i));
+      const auto next = ids.lower_bound(point.info.PointID);
+      KV7_PNTCOORD previous = point;
+      KV7_ITERATORSTATE state;
+      if (KV7_Find(job, point, state, byId, GreaterOrEqual, 0) == KV7_OK) {
+        EXPECT_EQ(point.info.PointID, next == ids.end() ? "none" : *next);
+      } else {
+        EXPECT_EQ(next, ids.end());
+      }
+      if (KV7_Find(job, previous, state, byId, Less, 0) == KV7_OK) {
+        EXPECT_EQ(previous.info.PointID, next == ids.begin() ? "none" : *std::prev(next));
+      } else {
+        EXPECT_EQ(next, ids.begin());
       }
     }
     for (const std::uint16_t index : {1, 3, 4, 19}) {
@@ -744,6 +764,7 @@ struct Told {
   std::uint32_t record;
   std::string point, link, job;
   int flags;
+  std::uint32_t measured = 0;
   bool operator==(const Told&) const = default;
 };
 std::vector<Told> told;
@@ -755,8 +776,10 @@ int save(const ODM::PositionC*, const SDI::GPSMeasDataImplC*,
   block.linkNumber = 77;
   return answer;
 }
-int update(const SDI::GPSMeasDataImplC*, SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
-  told.push_back({block.recordNumber, block.pointId, block.linkText, block.jobPath, block.flags});
+int update(const SDI::GPSMeasDataImplC* data,
+           SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
+  told.push_back({block.recordNumber, block.pointId, block.linkText, block.jobPath, block.flags,
+                  data ? data->referenceStationId : 0});
   return answer;
 }
 int read(SDI::GPSMeasDataImplC* data, SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
@@ -887,19 +910,30 @@ TEST_F(Measurements, OfADroppedChangeAreWhatTheyWere) {
         return KV7_DelByKey(job, coord);
       },
   };
-  const Told former{point, "A", "gps", directory + "Job", 0};
-  for (const auto& change : changes) {
+  const auto drop = [&](const std::function<short()>& change) {
     told.clear();
     EXPECT_EQ(storage::onJob(job,
                              [&](auto&) {
                                EXPECT_EQ(change(), KV7_OK);
-                               EXPECT_NE(told.back(), former);
                                return storage::Status::notFound;
                              }),
               KV7_NOT_FOUND);
+  };
+  const std::string path = directory + "Job";
+  const Told former{point, "A", "gps", path, 0};
+  for (const auto& change : changes) {
+    drop(change);
+    EXPECT_NE(told.front(), former);
     EXPECT_EQ(told.back(), former);
     EXPECT_EQ(record(point).coord.MdbRecNum, 77U);
   }
+
+  // What was measured anew: the former measurement, or none.
+  drop([&] { return KV7_Update(job, stored, &data, nullptr); });
+  EXPECT_EQ(told.back(), (Told{point, "A", "gps", path, 0, 77}));
+  KV7_COORD added = coordinate(other, '#', 1, 1);
+  drop([&] { return KV7_Add(job, added, &data, nullptr); });
+  EXPECT_EQ(told, (std::vector<Told>{{other, "B", "gps", path, 1}}));
 }
 
 // A session does not count coordinates with a measurement, so they don't keep it from going.

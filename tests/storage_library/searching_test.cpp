@@ -581,6 +581,23 @@ TEST_F(Filtering, ASearchPassesOverWhatIsRejected) {
   EXPECT_EQ(find({2, 3, 4}, 2, LessOrEqual), 1);
   EXPECT_EQ(find({2, 3}, 2, LessOrEqual), 4);
   EXPECT_EQ(find({0, 1}, 2, Less), -KV7_NOT_FOUND);
+
+  KV7_CODE_DESCRIPTOR code;
+  code.CDeSCut = 0x7FFFFFFF;
+  for (const std::uint8_t use : {1, 2}) {
+    code.CDeIntUse = use;
+    for (const char id : {'A', 'B'}) {
+      code.CDeID[0] = id;
+      add(code);
+    }
+  }
+  KV7_CODEDESCRFILTER filter{.intendedUseMode = 1, .intendedUseCount = 1, .intendedUses = {2}};
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  Iteration<KV7_CODE_DESCRIPTOR> codes{job};
+  KV7_CODE_DESCRIPTOR wanted;
+  setText(wanted.CDeID, "B");
+  ASSERT_EQ(codes.find(wanted, CodeDescriptorId, LessOrEqual), KV7_OK);
+  EXPECT_STREQ(codes.record.CDeID, "B");
 }
 
 TEST_F(Filtering, AUsageTimeMayDifferALittle) {

@@ -97,13 +97,16 @@ public:
 
   /// The nearest one before all that are equal.
   Status findLess(StoredRecord& record) {
+    if (key_.walk == Walk::name) {
+      return KV7_FindByName(job_, row_.id, structure_, KV7_COMPTYPE::Less, record);
+    }
     return find(IDX_COMPARE::less) && goToClass(KV7_COMPTYPE::Less) ? fetch(record)
                                                                     : Status::notFound;
   }
 
 private:
   bool find(IDX_COMPARE comparison) {
-    return succeeded(IDX_Find(file_, key_.index, wanted_.bytes, 'N', comparison));
+    return isAtEntry(IDX_Find(file_, key_.index, wanted_.bytes, 'N', comparison));
   }
 
   Status fetch(StoredRecord& record) {
@@ -162,7 +165,7 @@ private:
     const IDX_MOVE move =
         key_.walk == Walk::equalKeys ? static_cast<IDX_MOVE>(onwards(comparison)) : IDX_MOVE::next;
     do {
-      if (!succeeded(IDX_Step(file_, key_.index, move)) ||
+      if (!isAtEntry(IDX_Step(file_, key_.index, move)) ||
           (staysOnKey && !IDX_StandsOnKey(file_, key_.index, wanted_.bytes))) {
         return false;
       }
@@ -240,10 +243,11 @@ Status searchRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERA
         status = Status::notFound;
       }
     } else {
-      if (comparison == KV7_COMPTYPE::LessOrEqual && search.key() && search.isEqual(record)) {
+      if (comparison == KV7_COMPTYPE::LessOrEqual && key->walk != Walk::number &&
+          search.isEqual(record)) {
         // Any equal record comes before a smaller one.
         status = readOnFromRecord(KV7_SEQUENCE::Next, search.key());
-        if (status == Status::notFound) {
+        if (status == Status::notFound || (isDelivered(status) && !search.isEqual(record))) {
           status = search.findLess(record);
         }
       }
