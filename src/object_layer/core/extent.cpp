@@ -82,20 +82,17 @@ bool d_Iterator_Ref_BaseC::not_done() const {
 
 void d_Iterator_Ref_BaseC::advance() {
   const ObjectLayerLock lock(getTransactionMutex());
-  checkImpl();
   checkNotExhausted();
   iterator_->advance();
 }
 
 void d_Iterator_Ref_BaseC::stepBack() {
   const ObjectLayerLock lock(getTransactionMutex());
-  checkImpl();
   checkNotExhausted();
   iterator_->stepBack();
 }
 
 void d_Iterator_Ref_BaseC::currentElement(d_Ref_AnyC& reference) const {
-  checkImpl();
   checkNotExhausted();
   iterator_->getElement(reference);
 }

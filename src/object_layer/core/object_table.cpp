@@ -29,8 +29,12 @@ ObjectTableC::EntryT* ObjectTableC::find(const d_ObjectC::ObjectIdC& id) {
 void ObjectTableC::put(const d_ObjectC::ObjectIdC& id, d_ObjectC* object) {
   if (EntryT* const present = find(id)) {
     present->object = object;
-    return;
+  } else {
+    add(id, object);
   }
+}
+
+void ObjectTableC::add(const d_ObjectC::ObjectIdC& id, d_ObjectC* object) {
   if (used_ * 3 >= places_.size() * 2) {
     grow();
   }

@@ -19,6 +19,8 @@ public:
   const EntryT* find(const d_ObjectC::ObjectIdC& id) const {
     return const_cast<ObjectTableC*>(this)->find(id);
   }
+  /// A new entry: there must be none yet.
+  void add(const d_ObjectC::ObjectIdC& id, d_ObjectC* object);
   /// In the place of the former entry, if there is one.
   void put(const d_ObjectC::ObjectIdC& id, d_ObjectC* object);
   /// Takes out the entry that has this object.

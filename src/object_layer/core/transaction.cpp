@@ -415,7 +415,7 @@ d_ObjectC* d_TransactionC::loadObject(const d_ObjectC::ObjectIdC& id) {
   std::unique_ptr<d_ObjectC> object = readObject(id);
   if (object) {
     hold(object.get());
-    databases_.find(id.getDatabase())->second.loaded.put(id, object.get());
+    databases_.find(id.getDatabase())->second.loaded.add(id, object.get());
   }
   return object.release();
 }
