@@ -166,6 +166,9 @@ TEST_F(SurveyTest, PointsAreFoundInAreasOfSeveralSystems) {
 
 TEST_F(SurveyTest, IdsHaveAllCharacters) {
   inTransaction([&] { measure(newPoint(L"\U0001F332"), 1, 1); });
+  // But one, behind which an id would be lost.
+  EXPECT_EQ(errorOf([&] { inTransaction([&] { measure(newPoint(L"A\nB"), 1, 1); }); }),
+            ERR_Corrupt_Text);
   inTransaction([&] {
     const TechPointIdRangeFilterC every;
     EXPECT_EQ(positions(&every), " \U0001F332:1");
