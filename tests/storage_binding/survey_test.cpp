@@ -211,6 +211,25 @@ TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   transaction.commit();
 }
 
+TEST_F(SurveyTest, PointsExchangeTheirIds) {
+  const wchar_t* const ids[] = {L"A", L"B", L"C"};
+  inTransaction([&] {
+    for (int i = 0; i < 3; ++i) {
+      measure(newPoint(ids[i]), i, 0);
+    }
+  });
+  inTransaction([&] {
+    d_RefC<AbstractPointC> points[3];
+    for (int i = 0; i < 3; ++i) {
+      points[i] = find(ids[i])->getAbstractPoint();
+    }
+    for (int i = 0; i < 3; ++i) {
+      points[i]->setPointId(ids[(i + 1) % 3]);
+    }
+  });
+  inTransaction([&] { EXPECT_EQ(positions(nullptr), " B:0 C:1 A:2"); });
+}
+
 // Results may still name a deleted position. No other one takes its number, not even in a point
 // that has moved.
 TEST_F(SurveyTest, NumbersOfDeletedPositionsStayFree) {
