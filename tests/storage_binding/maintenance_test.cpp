@@ -180,9 +180,8 @@ TEST_F(MaintenanceTest, CodeListsAreCopied) {
   inTransaction([&] { createObject<CodeGroupC>(&job.database)->setName(L"Trees"); });
   OpenJob other(directory, "B");
   const auto copyTo = [&](const char* target, const char* source) {
-    return errorOf([&] {
-      job.connection.copyCodelist(target, directory.c_str(), source, directory.c_str());
-    });
+    return errorOf(
+        [&] { job.connection.copyCodelist(target, directory.c_str(), source, directory.c_str()); });
   };
   EXPECT_EQ(copyTo("B", "A"), ERR_Database_Open);
   other.database.close();
