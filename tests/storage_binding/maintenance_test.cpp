@@ -13,6 +13,7 @@
 #include "object_layer/survey/application.h"
 #include "platform/file.h"
 #include "storage_binding/database_fixture.h"
+#include "support/disk.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -92,6 +93,25 @@ TEST_F(MaintenanceTest, EveryDatabaseIsListedOnce) {
   }
   EXPECT_EQ(names, "ABC");
   EXPECT_EQ(errorOf([&] { job.connection.getNextDatabaseInfo(&info); }), ERR_Iterator_Not_Started);
+}
+
+TEST_F(MaintenanceTest, DatabasesOfOtherLibrariesAreMarked) {
+  create({"A", "B", "C"});
+  for (const auto& [name, place] : {std::pair{"A.XCF", 4}, std::pair{"B.XCF", 6}}) {
+    Bytes file = getFile(directory + name);
+    file[place] = 9;  // the format, the rules
+    putFile(directory + name, file);
+  }
+  job.connection.forceDatabaseInfoRefresh(true);
+  std::string found;
+  DatabaseInfoC info;
+  for (bool isThere = job.connection.getFirstDatabaseInfo(&info); isThere;
+       isThere = job.connection.getNextDatabaseInfo(&info)) {
+    found += info.DatabaseName;
+    found += info.VersionFailureFlag ? "v" : "";
+    found += info.SemanticFailureFlag ? "s" : "";
+  }
+  EXPECT_EQ(found, "AvBsC");
 }
 
 TEST_F(MaintenanceTest, FilesAreListedForEachConnection) {
