@@ -764,6 +764,7 @@ struct Told {
   std::uint32_t record;
   std::string point, link, job;
   int flags;
+  std::uint32_t measured = 0;
   bool operator==(const Told&) const = default;
 };
 std::vector<Told> told;
@@ -775,8 +776,10 @@ int save(const ODM::PositionC*, const SDI::GPSMeasDataImplC*,
   block.linkNumber = 77;
   return answer;
 }
-int update(const SDI::GPSMeasDataImplC*, SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
-  told.push_back({block.recordNumber, block.pointId, block.linkText, block.jobPath, block.flags});
+int update(const SDI::GPSMeasDataImplC* data,
+           SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
+  told.push_back({block.recordNumber, block.pointId, block.linkText, block.jobPath, block.flags,
+                  data ? data->referenceStationId : 0});
   return answer;
 }
 int read(SDI::GPSMeasDataImplC* data, SDI::VyxMdbInterface::SDI_ADDITIONAL_POINTDATA& block) {
@@ -907,19 +910,30 @@ TEST_F(Measurements, OfADroppedChangeAreWhatTheyWere) {
         return KV7_DelByKey(job, coord);
       },
   };
-  const Told former{point, "A", "gps", directory + "Job", 0};
-  for (const auto& change : changes) {
+  const auto drop = [&](const std::function<short()>& change) {
     told.clear();
     EXPECT_EQ(storage::onJob(job,
                              [&](auto&) {
                                EXPECT_EQ(change(), KV7_OK);
-                               EXPECT_NE(told.back(), former);
                                return storage::Status::notFound;
                              }),
               KV7_NOT_FOUND);
+  };
+  const std::string path = directory + "Job";
+  const Told former{point, "A", "gps", path, 0};
+  for (const auto& change : changes) {
+    drop(change);
+    EXPECT_NE(told.front(), former);
     EXPECT_EQ(told.back(), former);
     EXPECT_EQ(record(point).coord.MdbRecNum, 77U);
   }
+
+  // What was measured anew: the former measurement, or none.
+  drop([&] { return KV7_Update(job, stored, &data, nullptr); });
+  EXPECT_EQ(told.back(), (Told{point, "A", "gps", path, 0, 77}));
+  KV7_COORD added = coordinate(other, '#', 1, 1);
+  drop([&] { return KV7_Add(job, added, &data, nullptr); });
+  EXPECT_EQ(told, (std::vector<Told>{{other, "B", "gps", path, 1}}));
 }
 
 // A session does not count coordinates with a measurement, so they don't keep it from going.

@@ -158,7 +158,8 @@ void TechnicalPointC::enterDatabase(d_DatabaseC& database) {
   d_ObjectC::enterDatabase(database);
 }
 
-// The stored measurement may be overwritten now: the image reads it and would write it back.
+// The stored measurement may be overwritten from now on, so the image reads it. A storage that
+// takes a commit back by its images writes it once more.
 void TechnicalPointC::completeImage(d_ObjectC& image) const {
   GPSMeasDataContainerC* const gpsMeasData =
       static_cast<TechnicalPointC&>(image).gpsMeasData_.get();

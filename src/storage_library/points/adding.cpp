@@ -43,7 +43,7 @@ Status takeNumber(Job& job, std::uint32_t& number) {
 }
 
 /// Tells the other program about the measurement of a new coordinate, or saves a new one.
-Status linkMeasurement(const Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,
+Status linkMeasurement(Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,
                        const Measurement& measurement) {
   if (coord.MdbRecNum != 0 && coord.mdbLink[0] != 0) {
     if (Status status = reportLink(job, number, pointId, coord, false); status != Status::ok) {

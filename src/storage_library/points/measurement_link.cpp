@@ -1,6 +1,7 @@
 #include "storage_library/points/measurement_link.h"
 
 #include <cstring>
+#include <memory>
 #include <string>
 
 #include "storage_library/schema/key_text.h"
@@ -28,6 +29,15 @@ Block blockFor(std::uint32_t number, const char* pointId) {
   return block;
 }
 
+Status readMeasurement(const Job& job, const KV7_MDB_RECNUM& link, SDI::GPSMeasDataImplC* data) {
+  Block block;
+  copyText(block.linkText, link.link, sizeof link.link);
+  block.linkNumber = link.number;
+  setJobPath(block, job);
+  const auto read = Interface::getVyxMdbInterface()->get_pfReadMdbPointRecord();
+  return read && read(data, block) == 0 ? Status::ok : Status::noMoreRecords;
+}
+
 }  // namespace
 
 Status reportLink(const Job& job, std::uint32_t number, const char* pointId, const KV7_COORD& coord,
@@ -42,15 +52,25 @@ Status reportLink(const Job& job, std::uint32_t number, const char* pointId, con
 }
 
 void tellAgainOnFailure(Job& job, std::uint32_t number, const char* pointId,
-                        const KV7_COORD& former) {
-  if (isLinked(former)) {
-    job.onFailure([&job, number, former, id = std::string(pointId)] {
-      (void)reportLink(job, number, id.c_str(), former, (former.status & 1) != 0);
-    });
+                        const KV7_COORD& former, bool isReplaced) {
+  if (!isLinked(former)) {
+    return;
   }
+  std::shared_ptr<SDI::GPSMeasDataImplC> data;
+  if (isReplaced) {
+    KV7_MDB_RECNUM link{.number = former.MdbRecNum};
+    std::memcpy(link.link, former.mdbLink, sizeof former.mdbLink);
+    data = std::make_shared<SDI::GPSMeasDataImplC>();
+    if (readMeasurement(job, link, data.get()) != Status::ok) {
+      data = nullptr;
+    }
+  }
+  job.onFailure([&job, number, former, data, id = std::string(pointId)] {
+    (void)reportLink(job, number, id.c_str(), former, (former.status & 1) != 0, data.get());
+  });
 }
 
-Status saveMeasurement(const Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,
+Status saveMeasurement(Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,
                        const Measurement& measurement, bool isNewPoint) {
   Block block = blockFor(number, pointId);
   if (isNewPoint) {
@@ -66,6 +86,9 @@ Status saveMeasurement(const Job& job, std::uint32_t number, const char* pointId
   if (!keepsLink(coord)) {
     std::memcpy(coord.mdbLink, block.linkText, sizeof coord.mdbLink);
     coord.MdbRecNum = block.linkNumber;
+    job.onFailure([&job, number, coord, id = std::string(pointId)] {
+      (void)reportLink(job, number, id.c_str(), coord, true);
+    });
   }
   return Status::ok;
 }
@@ -75,12 +98,5 @@ Status saveMeasurement(const Job& job, std::uint32_t number, const char* pointId
 using namespace surveyjob::storage;
 
 short KV7_ReadMDBRecord(short handle, const KV7_MDB_RECNUM& link, SDI::GPSMeasDataImplC* data) {
-  return onJob(handle, [&](Job& job) {
-    Block block;
-    copyText(block.linkText, link.link, sizeof link.link);
-    block.linkNumber = link.number;
-    setJobPath(block, job);
-    const auto read = Interface::getVyxMdbInterface()->get_pfReadMdbPointRecord();
-    return read && read(data, block) == 0 ? Status::ok : Status::noMoreRecords;
-  });
+  return onJob(handle, [&](Job& job) { return readMeasurement(job, link, data); });
 }

@@ -151,7 +151,8 @@ void keepMeasured(KV7_COORD& coord, const KV7_COORD& stored) {
 /// the coordinate has given up the one it had.
 Status updateMeasurement(Job& job, const KV7_PNTCOORD& before, const char* pointId,
                          KV7_COORD& coord, const Measurement& measurement) {
-  tellAgainOnFailure(job, coord.PntNum, before.info.PointID, before.coord);
+  tellAgainOnFailure(job, coord.PntNum, before.info.PointID, before.coord,
+                     measurement.data != nullptr);
   if (isLinked(coord)) {
     return reportLink(job, coord.PntNum, pointId, coord, (coord.status & isDeleted) != 0,
                       measurement.data);
