@@ -208,6 +208,31 @@ TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   transaction.commit();
 }
 
+// Results may still name a deleted position. No other one takes its number, not even in a point
+// that has moved.
+TEST_F(SurveyTest, NumbersOfDeletedPositionsStayFree) {
+  d_RefC<TechnicalPointC> deleted;
+  inTransaction([&] {
+    measure(newPoint(L"A"), 1, 1);
+    measure(newPoint(L"B"), 2, 2);
+    deleted = measure(newPoint(L"C"), 3, 3);
+  });
+  inTransaction([&] {
+    d_ObjectC::deleteObject(deleted->getAbstractPoint().ptr());
+    d_ObjectC::deleteObject(deleted.ptr());
+  });
+  inTransaction([&] {
+    const d_RefC<AbstractPointC> a = find(L"A")->getAbstractPoint();
+    AbstractPointC* const loaded = a.ptr();
+    find(L"A")->setAbstractPoint(find(L"B")->getAbstractPoint());
+    d_TransactionC::current()->checkpoint();
+    measure(loaded, 4, 4);
+    find(L"B")->setAbstractPoint(d_RefC<AbstractPointC>(newPoint(L"D")));
+    d_TransactionC::current()->checkpoint();
+    EXPECT_FALSE(deleted.IsInDB());
+  });
+}
+
 TEST_F(SurveyTest, PointsAreMarkedAndDeleted) {
   inTransaction([&] {
     measure(newPoint(L"A"), 1, 1);

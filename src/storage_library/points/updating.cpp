@@ -111,7 +111,10 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
   }
   if (status == Status::ok && home == 0) {
     KV7_PNTCOORD alone = {.info = point, .coord = {}};
-    alone.info.APntNum = 0;
+    // Not that of a deleted record: results may still name the position that stood there.
+    if (!succeeded(IDX_NextSerial(job.file(pointFile), alone.info.APntNum))) {
+      return Status::invalidData;
+    }
     alone.info.InfFlg = static_cast<std::uint16_t>((point.InfFlg & ~hasCoordinate) | hasIdentity);
     StoredRecord record(pointClass());
     status = record.takeFrom(&alone);
