@@ -22,7 +22,7 @@ struct AbstractPoints {
 
   static void write(const Object& point, Structure& record) {
     char id[49] = {};
-    putText(id, point.getPointId());
+    putId(id, point.getPointId());
     std::memcpy(record.PointID, id, sizeof id);
     record.InfFlg = static_cast<std::uint16_t>(point.getStatus() & ~std::uint32_t{libraryFlags});
   }

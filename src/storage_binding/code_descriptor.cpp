@@ -73,7 +73,7 @@ struct CodeDescriptors {
     record.CDeUsageT = code.getLastUsageTime();
     record.CDeIntUse = static_cast<std::uint8_t>(code.getIntendedUse());
     record.status = code.getStatus();
-    putText(record.CDeID, code.getCodeId());
+    putId(record.CDeID, code.getCodeId());
     putText(record.CDeDescr, *code.getDescription() ? code.getDescription() : noDescription);
     record.displayAttributes = toRecord(code.getDisplayAttributes());
   }

@@ -64,9 +64,6 @@ void KV7ClassMapperC::returnObjectId(const d_ObjectC::ObjectIdC& id) {
 }
 
 std::unique_ptr<RecordC> KV7ClassMapperC::recordOf(d_ObjectC& object) const {
-  if (stored_.beforeWrite) {
-    stored_.beforeWrite(storage_, object);
-  }
   auto record = std::make_unique<RecordC>(stored_.record);
   record->setNumber(object.getObjectId().getUniqueId());
   stored_.write(object, record->data());

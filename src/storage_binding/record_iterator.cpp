@@ -1,6 +1,7 @@
 #include "storage_binding/record_iterator.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "object_layer/core/raise.h"
 #include "storage_library/records/record_rules.h"
@@ -114,6 +115,9 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if ((order_->key == KV7_KEYTYPE::Spatial || walksList_) && !isCurrent) {
     return mapWalk_.read(*stored_, handle, sequence, record_);
   }
+  if (goesInCircles(handle, sequence)) {
+    return KV7_INVALID_DATA;
+  }
   const short status = readWithinBorder(handle, *next, state, sequence);
   if (isDelivered(status)) {
     state_ = state;
@@ -128,6 +132,28 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
     record_ = nullptr;
   }
   return status;
+}
+
+// The index of a damaged file may lead to the same records again and again. So a walk ends when it
+// has taken more steps than the file has room for records. That is looked at now and then.
+bool KV7RecordIteratorC::goesInCircles(short handle, KV7_SEQUENCE sequence) {
+  constexpr std::uint64_t first = 4096;
+  constexpr std::uint64_t smallestRecord = 16;
+  const std::uint64_t steps = sequence == sequence_ ? steps_ + 1 : 0;
+  if (steps >= first && std::has_single_bit(steps)) {
+    const auto& row = *surveyjob::storage::recordClass(stored_->record.type);
+    std::uint64_t length = 0;
+    (void)surveyjob::storage::onJobOf(row, handle, [&](Job& job) {
+      (void)IDX_GetFileLength(job.file(row), length);
+      return surveyjob::storage::Status::ok;
+    });
+    if (steps > length / smallestRecord) {
+      return true;
+    }
+  }
+  sequence_ = sequence;
+  steps_ = steps;
+  return false;
 }
 
 // Without this, who looks for one of a million would read them all.

@@ -42,12 +42,15 @@ private:
   short readWithinBorder(short handle, RecordC& record, KV7_ITERATORSTATE& state,
                          KV7_SEQUENCE sequence) const;
   std::uint16_t indexOf(const KeyOrderT& order) const;
+  bool goesInCircles(short handle, KV7_SEQUENCE sequence);
 
   const StoredClassT* stored_;
   std::shared_ptr<const SelectionC> selection_;
   const KeyOrderT* order_;
   KV7_ITERATORSTATE state_;
-  MapWalkC mapWalk_;        // in the order of the map
+  KV7_SEQUENCE sequence_ = KV7_SEQUENCE::First;  // the last one
+  std::uint64_t steps_ = 0;                      // as often in a row
+  MapWalkC mapWalk_;                             // in the order of the map
   bool walksList_ = false;  // the same over a few records in the order of their numbers
   RecordPtr record_;
   RecordPtr wanted_;            // during a search for records with the key of this one

@@ -29,8 +29,6 @@
 //     /// Optional: the dump, and its line for a record.
 //     static constexpr DumpT dump = {">>>>>> STORED NOTES >>>>>\n\n", "Number | Time \n", 40};
 //     static std::string describe(const Structure& record);
-//     /// Optional: what happens to an object before its record is made.
-//     static void beforeWrite(KV7StorageC& storage, Object& note);
 //     /// Optional: errors of walks name no operation.
 //     static constexpr bool hasPlainReadErrors = true;
 //     /// Optional: an object that is written when others have been deleted.
@@ -159,7 +157,6 @@ struct StoredClassT {
   bool (*allowsSpatialSort)(const AnyFilterC& filter);
   DumpT dump;
   std::string (*describe)(const void* record);
-  void (*beforeWrite)(KV7StorageC& storage, d_ObjectC& object);
   bool (*isWrittenLast)(const d_ObjectC& object);
   const LaterReferenceT* laterReference;  // null for none
   bool hasPlainReadErrors;
@@ -259,11 +256,6 @@ constexpr StoredClassT storedClass() {
   if constexpr (requires { &Class::describe; }) {
     stored.describe = [](const void* record) {
       return Class::describe(*static_cast<const Structure*>(record));
-    };
-  }
-  if constexpr (requires { &Class::beforeWrite; }) {
-    stored.beforeWrite = [](KV7StorageC& storage, d_ObjectC& object) {
-      Class::beforeWrite(storage, static_cast<Object&>(object));
     };
   }
   if constexpr (requires { Class::later; }) {

@@ -31,6 +31,7 @@
 #include "object_layer/survey/znt_instrument_setup.h"
 #include "object_layer/survey/znt_measurement.h"
 #include "record_engine/record_image.h"
+#include "storage_binding/parts_of.h"
 #include "storage_binding/record.h"
 #include "storage_binding/stored_class.h"
 #include "storage_library/records/stored_record.h"
@@ -60,19 +61,6 @@ TechnicalPointC* addPosition(d_DatabaseC& job, const AbstractPointC* point,
   position->setPosition(place);
   return position;
 }
-
-/// The parts of an object, in the order in which its class lists them.
-class PartsOf final : public PartsC {
-public:
-  explicit PartsOf(d_ObjectC& object) { object.listParts(*this); }
-
-  std::vector<d_Ref_AnyC*> references;
-  std::vector<GenericResultC*> results;
-
-private:
-  void take(d_Ref_AnyC& reference) override { references.push_back(&reference); }
-  void take(GenericResultC* result) override { results.push_back(result); }
-};
 
 /// An object without what it names.
 std::unique_ptr<d_ObjectC> bareCopy(const d_ObjectC& object) {

@@ -571,6 +571,37 @@ TEST_F(Writing, WhatCannotBeReadIsNotMissing) {
     EXPECT_NE(KV7_Add(job, again), KV7_OK) << read;
   }
   EXPECT_EQ(count(CodeGroup), 1U);
+  addFeature("path");
+  for (int read = 1; read <= 15; ++read) {
+    while (KV7_FreeOneFileHandle() == storage::Status::ok) {
+    }
+    const FailingRead hook(read);
+    KV7_FEATURE again;
+    setText(again.FeatId, "path");
+    EXPECT_NE(KV7_Add(job, again, 0), KV7_OK) << read;
+  }
+}
+
+TEST_F(Writing, DamageHidesNoReference) {
+  KV7_APPLICATION used{addApplication()};
+  for (int i = 0; i < 200; ++i) {
+    add(KV7_FREECODE{0, used.AplNum, 1.0 * i});
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X03";
+  const Bytes sound = getFile(path);
+  for (std::size_t page = 0; page < sound.size(); page += 1024) {
+    SCOPED_TRACE(page);
+    Bytes bytes = sound;
+    std::fill_n(&bytes[page], 1024, 'x');
+    putFile(path, bytes);
+    const short handle = open("Job");
+    EXPECT_NE(KV7_DelByKey(handle, used), KV7_OK);
+    KV7_FREECODE code;
+    KV7_ITERATORSTATE state = {.recordNumber = 0, .index = 19};
+    EXPECT_NE(KV7_Read(handle, code, state, KV7_SEQUENCE::First, 0), KV7_NO_MORE_RECORDS);
+    EXPECT_EQ(KV7_Close(handle), KV7_OK);
+  }
 }
 
 TEST_F(Writing, ARecordThatAnotherProcessHasLocked) {

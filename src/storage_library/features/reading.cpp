@@ -97,7 +97,7 @@ Status readFeature(Job& job, const KV7_FEATUREDATA& last, KV7_ITERATORSTATE& sta
     return readInOrder(job, row, &last, state, sequence, scanAllowance, record);
   }
   if (Status status = job.open(row.file); status != Status::ok) {
-    return status == Status::noMemory ? status : Status::noMoreRecords;
+    return status == Status::noFile ? Status::noMoreRecords : status;
   }
   const Status status = readFromMap(job, state, sequence, scanAllowance, record);
   if (isDelivered(status)) {

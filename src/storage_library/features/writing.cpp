@@ -23,7 +23,7 @@ const RecordClass& featureClass() {
 /// Only the first feature with the same id is compared.
 Status checkId(Job& job, const KV7_FEATURE& feature) {
   IDX_FILE& file = job.file(featureClass());
-  if (IDX_Find(file, idIndex, feature.FeatId, 0, IDX_COMPARE::equal) != engine::Status::ok ||
+  if (!isAtEntry(IDX_Find(file, idIndex, feature.FeatId, 0, IDX_COMPARE::equal)) ||
       file.currentRecord == feature.key) {
     return Status::ok;
   }

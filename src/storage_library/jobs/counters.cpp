@@ -86,17 +86,20 @@ void mendCounters(Job& job, int number) {
   }
   IDX_BRACKET bracket(file);
   EngineStatus status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
-  for (; succeeded(status); status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
-    if (succeeded(IDX_ReadRecordHeader(file))) {
+  for (; status == EngineStatus::ok; status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    if (IDX_ReadRecordHeader(file) == EngineStatus::ok) {
       ++found[file.recordType];
     }
+  }
+  file.currentRecord = IDX_NONE;
+  if (status != EngineStatus::notFound) {
+    return;  // what could not be read is not missing
   }
   for (const RecordClass* row : rows) {
     (void)Counter(file, *row).set(file, found[row->typeCode]);
   }
   (void)bracket.keep();
   (void)IDX_Flush(file);
-  file.currentRecord = IDX_NONE;
 }
 
 }  // namespace surveyjob::storage

@@ -246,6 +246,15 @@ inline bool succeeded(engine::Status status) {
   }
   return status == engine::Status::ok;
 }
+/// Whether a search or a step in an index came to an entry. False when there is none, or no such
+/// index. Damage may hide one: then this raises ReadFailure.
+inline bool isAtEntry(engine::Status status) {
+  if (!succeeded(status) && status != engine::Status::notFound &&
+      status != engine::Status::outOfRange) {
+    throw ReadFailure();
+  }
+  return status == engine::Status::ok;
+}
 inline bool succeeded(Status status) {
   if (status == Status::noMemory) {
     throw std::bad_alloc();

@@ -94,9 +94,9 @@ bool KeyLimits::findEnd(IDX_FILE& file, bool forward) const {
   const std::string& id = forward ? firstId_ : behindIds_;
   const double time = forward ? firstTime_ : std::nextafter(lastTime_, infinity);
   if (!id.empty()) {
-    return succeeded(IDX_Find(file, index_, id.c_str(), 0, compare));
+    return isAtEntry(IDX_Find(file, index_, id.c_str(), 0, compare));
   }
-  return succeeded(std::isfinite(time)
+  return isAtEntry(std::isfinite(time)
                        ? IDX_Find(file, index_, &time, timeKey, compare)
                        : IDX_Step(file, index_, forward ? IDX_MOVE::first : IDX_MOVE::last));
 }

@@ -149,7 +149,7 @@ bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
     return false;
   }
   engine::Status status = IDX_Find(file, codeOwnerIndex, key.bytes, 8, IDX_COMPARE::equal);
-  while (succeeded(status) && IDX_StandsOnKey(file, codeOwnerIndex, key.bytes)) {
+  while (isAtEntry(status) && IDX_StandsOnKey(file, codeOwnerIndex, key.bytes)) {
     RecordBuffer record;
     if (succeeded(IDX_Read(file, row.fields, record.bytes))) {
       const std::uint32_t code = record.as<KV7_CODE_INSTANCE>().CInstDescrNum;

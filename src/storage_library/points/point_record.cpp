@@ -81,12 +81,9 @@ Status countCoordinates(Job& job, std::uint32_t& count) {
       IDX_FILE& file = job.file(pointFile);
       StoredRecord record;
       EngineStatus step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
-      for (; succeeded(step); step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+      for (; isAtEntry(step); step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
         const bool isReadable = succeeded(KV7_FetchRecord(job, pointClass(), false, record));
         counted += isReadable && isFlagged(dataOf(record).info, hasCoordinate) ? 1 : 0;
-      }
-      if (step != EngineStatus::notFound) {
-        return Status::invalidData;
       }
     }
     job.coordinateCount = counted;

@@ -208,7 +208,7 @@ private:
   }
 
   bool step(KV7_SEQUENCE sequence) {
-    return succeeded(IDX_Step(file_, index_, static_cast<IDX_MOVE>(sequence)));
+    return isAtEntry(IDX_Step(file_, index_, static_cast<IDX_MOVE>(sequence)));
   }
   /// Whether the current entry, and all behind it, cannot count.
   bool isOutside(KV7_SEQUENCE sequence) const {
@@ -237,7 +237,7 @@ private:
     return !isBefore || findEnd(sequence);
   }
   bool find(const std::string& start, IDX_COMPARE compare) {
-    return succeeded(IDX_Find(file_, pointIdIndex, start.c_str(), 0, compare));
+    return isAtEntry(IDX_Find(file_, pointIdIndex, start.c_str(), 0, compare));
   }
 
   // ---- Main coordinates in the order of the points
@@ -367,13 +367,13 @@ bool findEntry(Job& job, const SearchKey& key, const KV7_PNTCOORD& wanted,
     IDX_KEY sought;
     return succeeded(
                IDX_GetField(file, key.index, pointClass().fields, record.bytes, -1, sought)) &&
-           succeeded(IDX_Find(file, key.index, sought.bytes, 'N', compare));
+           isAtEntry(IDX_Find(file, key.index, sought.bytes, 'N', compare));
   }
   const std::string pointId = idOf(wanted.info.PointID);
   const std::string start = pointId + '\n';
   const std::string end = pointId + '\v';
   const auto find = [&](const std::string& text, IDX_COMPARE how) {
-    return succeeded(IDX_Find(file, pointIdIndex, text.c_str(), 0, how));
+    return isAtEntry(IDX_Find(file, pointIdIndex, text.c_str(), 0, how));
   };
   switch (comparison) {
     case KV7_COMPTYPE::Greater:
@@ -521,7 +521,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
                  KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
   (void)KV7_LoadKeyReservation(job, KV7_RECTYPE::Point);
   if (Status status = job.open(pointFile); status != Status::ok) {
-    return status == Status::noMemory ? status : Status::noMoreRecords;
+    return status == Status::noFile ? Status::noMoreRecords : status;
   }
   IDX_FILE& file = job.file(pointFile);
   const std::uint16_t index = state.index != 0 ? state.index : job.currentIndex(id);

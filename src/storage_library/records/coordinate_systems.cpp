@@ -26,10 +26,10 @@ bool findTransformationSet(Job& job, std::uint32_t known, KV7_TRFSET& set) {
   }
   IDX_FILE& file = job.file(row);
   EngineStatus status = IDX_Step(file, nameIndex, IDX_MOVE::first);
-  while (succeeded(status) && !standsOnClass(job, row)) {
+  while (isAtEntry(status) && !standsOnClass(job, row)) {
     status = IDX_Step(file, nameIndex, IDX_MOVE::next);
   }
-  if (!succeeded(status) || !succeeded(KV7_FetchRecord(job, row, false, record))) {
+  if (!isAtEntry(status) || !succeeded(KV7_FetchRecord(job, row, false, record))) {
     return false;
   }
   record.giveTo(&set);

@@ -98,7 +98,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   }
   job.currentIndex(id) = state->index;
   if ((!IDX_StandsOnRecord(file, index, number) || !IDX_StandsOnKey(file, index, key.bytes)) &&
-      !succeeded(IDX_SetPosition(file, index, key.bytes, number))) {
+      !isAtEntry(IDX_SetPosition(file, index, key.bytes, number))) {
     return isPointById && point->coord.PntNum == 0 ? findPointOfId(job, point->info, number)
                                                    : Status::invalidData;
   }

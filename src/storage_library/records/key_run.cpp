@@ -27,10 +27,11 @@ bool KeyRun::next() {
                                       ? IDX_Find(file_, index_, key_.bytes, 'N', IDX_COMPARE::equal)
                                       : IDX_Step(file_, index_, IDX_MOVE::next);
     isFirst_ = false;
-    if (!succeeded(status) || !IDX_StandsOnKey(file_, index_, key_.bytes)) {
+    if (!isAtEntry(status) || !IDX_StandsOnKey(file_, index_, key_.bytes)) {
       return false;
     }
-  } while (!succeeded(IDX_ReadRecordHeader(file_)) || file_.recordType != row_.typeCode);
+  } while (row_.sharesFile &&
+           (!succeeded(IDX_ReadRecordHeader(file_)) || file_.recordType != row_.typeCode));
   return true;
 }
 

@@ -47,7 +47,7 @@ bool isSearched(Job& job, const Link& link) {
     case RoadStationEquation:
     case RoadSuperelevation:
     case RoadPathStation:
-      return succeeded(job.open(stationingFile));
+      return job.open(stationingFile) != Status::noFile;
     default:
       return true;
   }
@@ -94,7 +94,7 @@ Status readNamed(Job& job, const RecordClass& row, const std::vector<const Link*
     return Status::ok;
   }
   named = {};
-  for (; succeeded(status); status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::previous)) {
+  for (; isAtEntry(status); status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::previous)) {
     if (!standsOnClass(job, row)) {
       continue;
     }
@@ -132,8 +132,8 @@ Status search(Job& job, const RecordClass& row, KV7_RECTYPE id, std::uint32_t nu
     if (link.to != id || !link.blocksDelete || !isSearched(job, link)) {
       continue;
     }
-    if (!succeeded(job.open(job.fileOf(row)))) {
-      return Status::ok;
+    if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
+      return status == Status::noFile ? Status::ok : status;
     }
     if (link.to == PointInfo && link.from == Coordinate) {
       if (hasCoordinates(job, number, mode)) {

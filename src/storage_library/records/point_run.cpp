@@ -22,11 +22,8 @@ bool PointRun::next() {
       isFirst_ ? IDX_Find(file_, pointIdIndex, start_.c_str(), 0, IDX_COMPARE::greaterOrEqual)
                : IDX_Step(file_, pointIdIndex, IDX_MOVE::next);
   isFirst_ = false;
-  if (!succeeded(status) && status != engine::Status::notFound) {
-    throw ReadFailure();
-  }
   const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
-  return status == engine::Status::ok && key.length >= start_.size() &&
+  return isAtEntry(status) && key.length >= start_.size() &&
          std::memcmp(key.bytes, start_.data(), start_.size()) == 0;
 }
 

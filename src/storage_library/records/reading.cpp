@@ -60,7 +60,7 @@ EngineStatus findBorder(IDX_FILE& file, int index, const IDX_KEY& border, KV7_SE
   if (sequence == KV7_SEQUENCE::First) {
     return IDX_Find(file, index, border.bytes, 'N', IDX_COMPARE::equal);
   }
-  return succeeded(IDX_Find(file, index, border.bytes, 'N', IDX_COMPARE::greater))
+  return isAtEntry(IDX_Find(file, index, border.bytes, 'N', IDX_COMPARE::greater))
              ? IDX_Step(file, index, IDX_MOVE::previous)
              : IDX_Step(file, index, IDX_MOVE::last);
 }
@@ -74,7 +74,7 @@ Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const
                         : isAtEnd && isOrderedByClass(row, index)
                             ? findEnd(file, row, sequence)
                             : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
-  while (succeeded(status) && !standsOnClass(job, row)) {
+  while (isAtEntry(status) && !standsOnClass(job, row)) {
     if (isOrderedByClass(row, index) || (border && !IDX_StandsOnKey(file, index, border->bytes))) {
       return Status::notFound;
     }
@@ -172,9 +172,7 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
     (void)KV7_LoadKeyReservation(job, row.id);
   }
   if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
-    return status == Status::noMemory || (isCoordinateSystem(row) && status != Status::noFile)
-               ? status
-               : Status::noMoreRecords;
+    return status == Status::noFile ? Status::noMoreRecords : status;
   }
   const Job::Border* const asked = job.border;
   if (!asked) {

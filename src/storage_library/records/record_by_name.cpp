@@ -77,7 +77,7 @@ Status readCodeDescriptor(Job& job, StoredRecord& record) {
 Status chooseCodeDescriptor(Job& job, const std::string& key, std::uint8_t use,
                             KV7_COMPTYPE comparison, Status status, StoredRecord& record) {
   IDX_FILE& file = job.file(*recordClass(KV7_RECTYPE::CodeDescriptor));
-  const auto step = [&](IDX_MOVE move) { return succeeded(IDX_Step(file, nameIndex, move)); };
+  const auto step = [&](IDX_MOVE move) { return isAtEntry(IDX_Step(file, nameIndex, move)); };
   const bool isFound = status == Status::ok;
   if (!isFound) {
     return status == Status::notFound && comparison == KV7_COMPTYPE::LessOrEqual &&
@@ -139,10 +139,7 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
   IDX_FILE& file = job.file(row);
   Status status = Status::notFound;
   EngineStatus found = IDX_Find(file, nameIndex, key.c_str(), 'N', static_cast<IDX_COMPARE>(mode));
-  if (!succeeded(found) && found != EngineStatus::notFound) {
-    return Status::invalidData;
-  }
-  while (succeeded(found)) {
+  while (isAtEntry(found)) {
     if (mode == KV7_COMPTYPE::Equal && key != currentKey(file)) {
       break;
     }
@@ -192,7 +189,7 @@ Status KV7_FindCodeDescriptorByName(Job& job, KV7_CODE_DESCRIPTOR& descriptor,
   const RecordClass& row = *record.row;
   record.clear();
   IDX_FILE& file = job.file(row);
-  while (succeeded(IDX_Step(file, nameIndex, IDX_MOVE::next))) {
+  while (isAtEntry(IDX_Step(file, nameIndex, IDX_MOVE::next))) {
     const char* key = currentKey(file);
     const std::size_t length = KV7_firstLineLength(key);
     if (length == 0 || std::strncmp(key + 1, descriptor.CDeID, length - 1) != 0) {

@@ -128,7 +128,7 @@ Status KV7_CheckUniquePair(Job& job, KV7_RECTYPE id, const void* structure) {
   }
   const std::uint32_t own = row.number(structure);
   EngineStatus status = IDX_Find(file, search->index, key.bytes, 'N', IDX_COMPARE::equal);
-  while (succeeded(status) && IDX_StandsOnKey(file, search->index, key.bytes)) {
+  while (isAtEntry(status) && IDX_StandsOnKey(file, search->index, key.bytes)) {
     StoredRecord other;
     if (succeeded(IDX_ReadRecordHeader(file)) && file.recordType == row.typeCode &&
         file.currentRecord != own && succeeded(KV7_FetchRecord(job, row, false, other)) &&

@@ -106,7 +106,7 @@ public:
 
 private:
   bool find(IDX_COMPARE comparison) {
-    return succeeded(IDX_Find(file_, key_.index, wanted_.bytes, 'N', comparison));
+    return isAtEntry(IDX_Find(file_, key_.index, wanted_.bytes, 'N', comparison));
   }
 
   Status fetch(StoredRecord& record) {
@@ -165,7 +165,7 @@ private:
     const IDX_MOVE move =
         key_.walk == Walk::equalKeys ? static_cast<IDX_MOVE>(onwards(comparison)) : IDX_MOVE::next;
     do {
-      if (!succeeded(IDX_Step(file_, key_.index, move)) ||
+      if (!isAtEntry(IDX_Step(file_, key_.index, move)) ||
           (staysOnKey && !IDX_StandsOnKey(file_, key_.index, wanted_.bytes))) {
         return false;
       }

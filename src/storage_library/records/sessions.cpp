@@ -42,8 +42,8 @@ short KV7_Find(short handle, KV7_SESSIONINFO& session, KV7_KEYTYPE key, KV7_COMP
 short KV7_Read(short handle, KV7_SESSIONINFO& session, KV7_SEQUENCE sequence) {
   return onJob(handle, [&](Job& job) {
     const RecordClass& row = sessions();
-    if (job.open(row.file) != Status::ok) {
-      return Status::noMoreRecords;
+    if (Status status = job.open(row.file); status != Status::ok) {
+      return status == Status::noFile ? Status::noMoreRecords : status;
     }
     IDX_FILE& file = job.file(row);
     const int index = job.currentIndex(row.id);

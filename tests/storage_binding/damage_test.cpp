@@ -1,0 +1,63 @@
+// Jobs whose files somebody has damaged.
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "object_layer/catalogue/control_point_pair.h"
+#include "object_layer/catalogue/transformation.h"
+#include "object_layer/core/extent.h"
+#include "storage_binding/database_fixture.h"
+#include "support/disk.h"
+
+using namespace ODM;
+using namespace surveyjob::test;
+
+namespace {
+
+/// How many steps a walk by name takes that looks for the points of each transformation.
+std::uint32_t countSteps(d_DatabaseC& job, SortorderEnumT order) {
+  constexpr std::uint32_t mostSteps = 100000;
+  std::uint32_t steps = 0;
+  try {
+    const SortCriterionC<TransformationC> byName(order, ReferenceSystemTypes::SC_NAME);
+    d_IteratorC<TransformationC> all;
+    d_ExtentC<TransformationC>(&job).setup_iterator(&byName, all);
+    for (d_RefC<TransformationC> each; steps < mostSteps && all.next(each); ++steps) {
+      (void)each->getControlPointPairSet().cardinality();
+    }
+  } catch (const DbErrorC&) {
+  }
+  return steps;
+}
+
+}  // namespace
+
+// An index may lead back to where the walk was.
+TEST_F(DatabaseTest, WalksEndWhateverByteIsDamaged) {
+  auto job = newJob();
+  inTransaction([&] {
+    for (int i = 0; i < 12; ++i) {
+      createObject<TransformationC>(&job->database, std::to_wstring(i).c_str(), 0, 0u, nullptr);
+    }
+  });
+  job = nullptr;
+  const std::string path = directory + "JOB.X18";
+  const Bytes whole = getFile(path);
+  for (std::size_t at = 0; at < whole.size(); ++at) {
+    if (whole[at] == 0) {
+      continue;
+    }
+    Bytes damaged = whole;
+    damaged[at] ^= 1;
+    putFile(path, damaged);
+    try {
+      OpenJob open(directory, "JOB");
+      inTransaction([&] {
+        for (const SortorderEnumT order : {SO_Ascending, SO_Descending}) {
+          EXPECT_LT(countSteps(open.database, order), 10000u) << at;
+        }
+      });
+    } catch (const DbErrorC&) {
+    }
+  }
+}
