@@ -139,7 +139,8 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
 bool KV7RecordIteratorC::goesInCircles(short handle, KV7_SEQUENCE sequence) {
   constexpr std::uint64_t first = 4096;
   constexpr std::uint64_t smallestRecord = 16;
-  const std::uint64_t steps = sequence == sequence_ ? steps_ + 1 : 0;
+  const bool isStep = sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous;
+  const std::uint64_t steps = isStep && sequence == sequence_ ? steps_ + 1 : 0;
   if (steps >= first && std::has_single_bit(steps)) {
     const auto& row = *surveyjob::storage::recordClass(stored_->record.type);
     std::uint64_t length = 0;
@@ -231,6 +232,7 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
     record_ = std::move(record);
   };
   search = {KV7_SEQUENCE::Current, onwards};
+  steps_ = 0;
   walksList_ = false;
   wanted_ = nullptr;
   ignoresBorder_ = false;

@@ -186,6 +186,7 @@ TEST_F(MaintenanceTest, CodeListsAreCopied) {
   EXPECT_EQ(copyTo("B", "A"), ERR_Database_Open);
   other.database.close();
   EXPECT_EQ(copyTo("B", "C"), ERR_No_Data);
+  EXPECT_EQ(copyTo("C", "A"), ERR_Database_Not_Found);
   EXPECT_EQ(copyTo("../B", "A"), ERR_Invalid_Database_Name);
   EXPECT_EQ(copyTo("B", "A"), 0u);
   other.database.open("B", AS_Read_Write);
