@@ -220,13 +220,14 @@ namespace platform = surveyjob::platform;
 Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project,
                             platform::Existing existing) {
   const std::vector<std::byte> bytes = controlFileBytes(project);
+  const std::string directory = platform::directoryOf(path);
   const platform::FileError error =
       patiently([&] { return platform::writeFile(path, bytes.data(), bytes.size(), existing); });
   if (error != platform::FileError::none) {
     return writeStatus(error);
   }
   // The file is there; what a power cut may still cost is only its new name.
-  (void)platform::flushDirectory(platform::directoryOf(path));
+  (void)platform::flushDirectory(directory);
   return Status::ok;
 }
 
