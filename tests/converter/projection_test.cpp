@@ -198,8 +198,8 @@ TEST(Projection, RefusesWhatHasNoPlaceOnTheMap) {
   CVT::ConverterC mercator, cassini, transverse;
   mercator.SetTransformationSet(
       makeSet(origin<CVT::MercatorPrjParamC>(0, 110 * degree, 0, 0, 1), wgs84));
-  cassini.SetTransformationSet(makeSet(
-      origin<CVT::CassiniSoldnerPrjParamC>(10 * degree, -61 * degree, 0, 0, 1), wgs84));
+  cassini.SetTransformationSet(
+      makeSet(origin<CVT::CassiniSoldnerPrjParamC>(10 * degree, -61 * degree, 0, 0, 1), wgs84));
   transverse.SetTransformationSet(
       makeSet(origin<CVT::TransverseMercatorPrjParamC>(0, 9 * degree, 500000, 0, 1), wgs84));
   const auto refuses = [](CVT::ConverterC& converter, std::uint32_t from, double x, double y) {
