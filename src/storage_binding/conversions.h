@@ -78,9 +78,7 @@ std::uint32_t numberOf(const d_Ref_AnyC& reference);
 /// To another object of the same database; null for 0.
 template <class T>
 d_RefC<T> referenceTo(const d_ObjectC::ObjectIdC& id, std::uint32_t number) {
-  return number == 0 ? d_RefC<T>()
-                     : d_RefC<T>(d_Ref_AnyC(
-                           d_ObjectC::ObjectIdC(id.getDatabase(), ClassTraits<T>::id, number)));
+  return number == 0 ? d_RefC<T>() : d_RefC<T>(id.getDatabase(), number);
 }
 
 // ---- Places

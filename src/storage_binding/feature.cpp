@@ -134,7 +134,7 @@ struct Features {
         raise(ERR_Invalid_Reference);
     }
     return std::make_unique<Object>(
-        id, getText<Object::MAX_FEATURE_ID_SIZE>(record.FeatId).wcstr(),
+        id, getText<Object::MAX_FEATURE_ID_SIZE>(record.FeatId),
         referenceTo<ApplicationC>(id, record.ApplN), record.creationTime, record.modificationTime,
         record.FeaTy, record.storedPointKind, record.status, toAttributes(record.displayAttributes),
         getResult(id, record.blobSize, record.blob), geometry,

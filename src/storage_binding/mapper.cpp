@@ -7,6 +7,7 @@
 #include "storage_binding/conversions.h"
 #include "storage_binding/errors.h"
 #include "storage_binding/extent.h"
+#include "storage_binding/filter_scope.h"
 #include "storage_binding/storage.h"
 
 namespace ODM {
@@ -140,9 +141,7 @@ void KV7ClassMapperC::releaseLaterReference(const d_ObjectC::ObjectIdC& id,
 
 std::unique_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const {
   const short handle = storage_.getDbHandle();
-  if (stored_.switchFilterOff) {  // another program may have set one
-    (void)stored_.switchFilterOff(handle);
-  }
+  const FilterScope scope(stored_.record.type, handle, noFilters());
   auto record = std::make_unique<RecordC>(stored_.record);
   record->setNumber(number);
   KV7_ITERATORSTATE state;
@@ -155,7 +154,7 @@ std::unique_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const
 }
 
 RecordPtr KV7ClassMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
-  if (RecordPtr cached = storage_.getCache().get(id)) {
+  if (RecordPtr cached = storage_.getCache().get(id.getClassId(), id.getUniqueId())) {
     return cached;
   }
   return findRecord(id.getUniqueId());

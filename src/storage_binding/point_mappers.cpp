@@ -74,7 +74,7 @@ std::string KV7AbstractPointMapperC::describeSearch(std::uint32_t number) const 
 
 // A technical point that was read last has brought the abstract one along, if it stands there.
 RecordPtr KV7AbstractPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
-  RecordPtr point = storage_.getCache().get({id.getDatabase(), technicalPoint, id.getUniqueId()});
+  RecordPtr point = storage_.getCache().get(technicalPoint, id.getUniqueId());
   const bool isThere = point && (point->as<KV7_PNTCOORD>().info.InfFlg & hasIdentity) != 0;
   return isThere ? point : KV7ClassMapperC::readRecord(id);
 }

@@ -151,7 +151,6 @@ struct StoredClassT {
   std::unique_ptr<d_ObjectC> (*read)(const void* record, const d_ObjectC::ObjectIdC& id);
   /// Null for a class without a filter in the library.
   short (*setFilter)(short handle, const void* filter);
-  short (*switchFilterOff)(short handle);
   /// Null for a class whose filters are ignored.
   bool (*select)(const AnyFilterC& filter, SelectionC& selection);
   void (*complete)(SelectionC& selection, const AnyFilterC* filter);
@@ -176,28 +175,6 @@ struct StoredClassT {
 
 /// Null for a class that is not stored.
 const StoredClassT* storedClass(DomainClassIDEnumT id);
-
-inline short switchOff(short handle, const KV7_PNTFILTER*) {
-  return KV7_SetPntFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_APPLFILTER*) {
-  return KV7_SetApplFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_PNTRESFILTER*) {
-  return KV7_SetPntResFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_ZNTMEASFILTER*) {
-  return KV7_SetZNTMeasFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_CODEDESCRFILTER*) {
-  return KV7_SetCodeDescrFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_FEATUREFILTER*) {
-  return KV7_SetFeatureFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_FEATURE_RESULT_FILTER*) {
-  return KV7_SetFeatureResultFilterActive(handle, 0);
-}
 
 template <class Class>
 constexpr StoredClassT storedClass() {
@@ -239,9 +216,6 @@ constexpr StoredClassT storedClass() {
     using Filter = typename Class::Filter;
     stored.setFilter = [](short handle, const void* filter) {
       return KV7_SetFilter(handle, *static_cast<const Filter*>(filter));
-    };
-    stored.switchFilterOff = [](short handle) {
-      return switchOff(handle, static_cast<const Filter*>(nullptr));
     };
   }
   if constexpr (requires { &Class::select; }) {
