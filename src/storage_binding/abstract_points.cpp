@@ -10,6 +10,7 @@
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
 #include "storage_binding/commit_steps.h"
+#include "storage_binding/filter_scope.h"
 #include "storage_binding/point_mappers.h"
 #include "storage_binding/storage.h"
 
@@ -180,7 +181,7 @@ void AbstractPointsC::follow(d_ObjectC& object) const {
   KV7_PNTINFO info{.APntNum = before.getUniqueId()};
   KV7_ITERATORSTATE state;
   const short handle = storage_.getDbHandle();
-  (void)KV7_SetPntFilterActive(handle, 0);
+  const FilterScope scope(KV7_RECTYPE::PointInfo, handle, noFilters());
   if (KV7_Find(handle, info, state, KV7_KEYTYPE::PointNumber, KV7_COMPTYPE::Equal, 0) ==
       KV7_NOT_FOUND) {
     object.replaceReference(before, d_Ref_AnyC(d_ObjectC::ObjectIdC(before.getDatabase(),

@@ -196,7 +196,7 @@ void KV7StorageC::closeDatabase() {
   const ObjectLayerLock lock(getStorageMutex());
   ignoringErrors([this] { abortTransaction(); });
   dropFrame();
-  mappers_.clear();
+  mappers_ = {};
   cache_.clear();
   abstractPoints_.clear();
   if (access_ == AS_Not_Open) {

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <set>
 
+#include "object_layer/catalogue/code_group.h"
 #include "object_layer/catalogue/job_file_enumerator.h"
 #include "object_layer/error_of.h"
 #include "object_layer/survey/application.h"
@@ -173,4 +174,23 @@ TEST_F(MaintenanceTest, JobsAreCompactedIntoADirectory) {
 
   OpenJob copy(target, "A");
   inTransaction([&] { EXPECT_EQ(d_ExtentC<ApplicationC>(&copy.database).cardinality(), 1u); });
+}
+
+TEST_F(MaintenanceTest, CodeListsAreCopied) {
+  create({"A", "B"});
+  job.database.open("A", AS_Read_Write);
+  inTransaction([&] { createObject<CodeGroupC>(&job.database)->setName(L"Trees"); });
+  OpenJob other(directory, "B");
+  const auto copyTo = [&](const char* target, const char* source) {
+    return errorOf(
+        [&] { job.connection.copyCodelist(target, directory.c_str(), source, directory.c_str()); });
+  };
+  EXPECT_EQ(copyTo("B", "A"), ERR_Database_Open);
+  other.database.close();
+  EXPECT_EQ(copyTo("B", "C"), ERR_No_Data);
+  EXPECT_EQ(copyTo("C", "A"), ERR_Database_Not_Found);
+  EXPECT_EQ(copyTo("../B", "A"), ERR_Invalid_Database_Name);
+  EXPECT_EQ(copyTo("B", "A"), 0u);
+  other.database.open("B", AS_Read_Write);
+  inTransaction([&] { EXPECT_EQ(d_ExtentC<CodeGroupC>(&other.database).cardinality(), 1u); });
 }
