@@ -43,8 +43,9 @@ public:
   bool IsEqual(const DbAbstractPointC& other) const;
 };
 
-/// For one transaction. Who keeps a point for longer keeps one of its positions: when a position
-/// moves to another point, the numbers of both may change, and one may get that of the other.
+/// Good until the next commit or checkpoint. Who keeps a point for longer keeps one of its
+/// positions: when a position moves to another point, the numbers of both may change, and one may
+/// get that of the other.
 class DbAbstractPointRefC : public ReferenceHandleC<AbstractPointFamily> {
 public:
   using ReferenceHandleC::ReferenceHandleC;

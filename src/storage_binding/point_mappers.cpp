@@ -1,7 +1,5 @@
 #include "storage_binding/point_mappers.h"
 
-#include <cstdio>
-
 #include "object_layer/core/raise.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
@@ -60,9 +58,7 @@ void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
   const short handle = storage_.getDbHandle();
   const short status = isDeleted ? KV7_DeleteAbstractPoint(handle, info) : KV7_Update(handle, info);
   if (status == KV7_DUPLICATE_KEY) {
-    // Points may exchange their ids: before this one waits for another one's it gives up its own.
-    (void)std::snprintf(info.PointID, sizeof info.PointID, "\1%u", info.APntNum);
-    (void)KV7_Update(handle, info);
+    giveUpName(info.APntNum);
   }
   if (status != KV7_OK) {
     throwStorageError(status,
