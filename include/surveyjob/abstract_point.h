@@ -16,6 +16,8 @@ class QualityClassFilterC;
 
 namespace ODM {
 
+/// It is stored with its first position, and stays, with its id taken, when the last one is
+/// deleted: who wants the point gone deletes it, too. No query finds it then.
 class DbAbstractPointC : public ObjectHandleC<AbstractPointFamily> {
 public:
   explicit DbAbstractPointC(const wchar_t* pointId);
@@ -41,8 +43,9 @@ public:
   bool IsEqual(const DbAbstractPointC& other) const;
 };
 
-/// For one transaction. Who keeps a point for longer keeps one of its positions: when a position
-/// moves to another point, the numbers of both may change, and one may get that of the other.
+/// Good until the next commit or checkpoint. Who keeps a point for longer keeps one of its
+/// positions: when a position moves to another point, the numbers of both may change, and one may
+/// get that of the other.
 class DbAbstractPointRefC : public ReferenceHandleC<AbstractPointFamily> {
 public:
   using ReferenceHandleC::ReferenceHandleC;

@@ -31,7 +31,7 @@ public:
   static DbApplicationC* CreateApplication(DbDatabaseC* database, const DbApplicationC* prototype);
 
   const wchar_t* GetApplId() const;
-  void SetApplId(const wchar_t* id);  // 32 characters
+  void SetApplId(const wchar_t* id);  // 32 characters; a stored application needs one
   std::uint32_t GetVersion() const;
   void SetVersion(std::uint32_t version);
   ApplDomainKindT GetApplDomainKind() const;

@@ -69,7 +69,7 @@ public:
   void SetKind(JobTypes::KindT kind);
   JobTypes::SubKindT GetSubKind() const;
   void SetSubKind(JobTypes::SubKindT kind);
-  /// The highest status with which the database can be opened now.
+  /// How this process has the database open; 0 when it has not.
   AccessStatusEnumT GetMaxAccessStatus() const;
   void SetMaxAccessStatus(AccessStatusEnumT status);
   /// The database was written by a library whose format, or whose rules, this one does not know.
@@ -124,8 +124,12 @@ public:
   void CreateDatabase(const DbDatabaseInfoC& info);
   void RemoveDatabase(const char* name);
   void RemoveDatabase(const DbDatabaseInfoC& info);
+  /// Replaces the code list of one closed database by that of another.
   void CopyCodelist(const char* targetName, const char* targetDirectory, const char* sourceName,
                     const char* sourceDirectory);
+  /// Copies a closed database, or the shared coordinate systems, into another directory, without
+  /// the room that deleted codes, or systems, have left. No database may be open on the connection.
+  /// The information's kind must be 1: ERR_Invalid_Database_Name.
   void CompactDatabase(const DbDatabaseInfoC& info, const char* directory);
   void CompactGlobalTrafoSet(const char* directory);
 

@@ -93,6 +93,9 @@ public:
   template <class U>
   requires std::is_convertible_v<U*, T*> RefCountPtrC(const RefCountPtrC<U>& other)
   noexcept : RefCountPtrC(other.get()) {}
+  template <class U>
+  requires std::is_convertible_v<U*, T*> RefCountPtrC(RefCountPtrC<U>&& other)
+  noexcept : object_(std::exchange(other.object_, nullptr)) {}
   ~RefCountPtrC() {
     if (object_) {
       object_->Release();
@@ -108,6 +111,8 @@ public:
   explicit operator bool() const noexcept { return object_ != nullptr; }
 
 private:
+  template <class>
+  friend class RefCountPtrC;
   T* object_;
 };
 

@@ -272,9 +272,10 @@ protected:
   std::uint32_t GetSortCrit() const;
 };
 
-/// All objects of a class in one database, which must stay open. Filter, criterion and tester of a
-/// query may be null. Classes without filters have no queries by filter: Select leaves the iterator
-/// as it was, and the others find nothing.
+/// All objects of a class in one database, which must stay open. Queries belong to a transaction:
+/// ERR_No_Transaction without one. Their filter, criterion and tester may be null. Classes without
+/// filters have no queries by filter: Select leaves the iterator as it was, and the others find
+/// nothing.
 template <class Family>
 class ExtentHandleC : public DbExtentBaseC {
 public:

@@ -81,7 +81,7 @@ struct KV7_PROJECT {
   std::uint32_t codelistManagerTemplateId{};
   std::uint32_t reserved{};
   KV7_RECTANGLE initialRectangleWGS84, initialRectangleLocal, initialRectangleLocal2;
-  std::uint16_t semanticFailure{}, versionFailure{};  // why KV7_Open refused the project
+  std::uint16_t semanticFailure{}, versionFailure{};  // why KV7_Open refuses the project
   /// The library's own book-keeping.
   double lastModificationTime{};
   std::uint8_t fileStates[50]{};

@@ -477,7 +477,7 @@ short KV7_Find(KV7_PROJECT& project, KV7_KEYTYPE key, KV7_COMPTYPE comparison,
                std::uint32_t scanAllowance);
 short KV7_Read(KV7_PROJECT& project, KV7_SEQUENCE sequence, std::uint32_t scanAllowance);
 /// Replaces the descriptor of the project with this number. Another file name renames the job's
-/// files; an empty one keeps them.
+/// files; an empty one keeps them. A job of another release is refused, as KV7_Open does it.
 short KV7_Update(KV7_PROJECT& project);
 
 // ---- Sessions of a job. Reading goes on from the session that was found, read or added last.

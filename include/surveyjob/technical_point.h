@@ -50,7 +50,8 @@ public:
   void SetCreatorApplication(const DbApplicationRefC& application);
   SDI::PositionC GetPosition() const;
   void SetPosition(const SDI::PositionC& position);
-  /// A part of the position.
+  /// A part of the position, 50 in a new one: rectangles and the order by place leave that class
+  /// out.
   SDI::PositionC::CoordinateClassEnumT GetCoordinateClass() const;
   void SetCoordinateClass(SDI::PositionC::CoordinateClassEnumT coordinateClass);
   double GetTimeStamp() const;

@@ -49,7 +49,7 @@ class ImplObjectC {
 public:
   /// Empties every handle that looks at the object and deletes its own one.
   virtual ~ImplObjectC() {
-    if (links_) {
+    if (handles_ != 0) {
       dropHandles();
     }
   }
@@ -82,12 +82,14 @@ private:
   friend class BaseC;
   struct Links;
 
+  BaseC* onlyHandle() const;
   Links& links() const;
   void setHolder(BaseC* handle);
   bool removeHandle(BaseC* handle);
   void dropHandles();
 
-  mutable Links* links_ = nullptr;
+  /// The only handle, with its roles in the lowest bits, or Links; 0 without handles.
+  mutable std::uintptr_t handles_ = 0;
 };
 
 }  // namespace API

@@ -1,4 +1,4 @@
-// CRC-32C, eight bytes at a time from eight tables.
+// CRC-32C, eight bytes at a time: by the processor's own instruction, or from eight tables.
 #include "geometry/checksum.h"
 
 #include <array>
@@ -30,9 +30,31 @@ constexpr Tables makeTables() {
 
 constexpr Tables tables = makeTables();
 
+#ifdef __x86_64__
+[[gnu::target("sse4.2")]] std::uint32_t checksumByProcessor(std::span<const std::byte> bytes,
+                                                            std::uint32_t before) {
+  std::uint64_t sum = ~before;
+  for (; bytes.size() >= 8; bytes = bytes.subspan(8)) {
+    std::uint64_t word;
+    std::memcpy(&word, bytes.data(), 8);
+    sum = __builtin_ia32_crc32di(sum, word);
+  }
+  auto rest = static_cast<std::uint32_t>(sum);
+  for (const std::byte byte : bytes) {
+    rest = __builtin_ia32_crc32qi(rest, static_cast<std::uint8_t>(byte));
+  }
+  return ~rest;
+}
+#endif
+
 }  // namespace
 
 std::uint32_t checksum(std::span<const std::byte> bytes, std::uint32_t before) {
+#ifdef __x86_64__
+  if (__builtin_cpu_supports("sse4.2")) {
+    return checksumByProcessor(bytes, before);
+  }
+#endif
   std::uint32_t sum = ~before;
   while (bytes.size() >= 8) {
     std::uint64_t word;

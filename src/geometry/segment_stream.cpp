@@ -67,9 +67,9 @@ GMP::RefCountPtrC<GMP::PathC> readPath(ByteReader& reader, bool isRing, bool hei
     Access::segments(*path).reserve(count);
   }
   for (std::uint32_t i = 0; i < count && !reader.failed(); ++i) {
-    if (const auto segment = Access::read(reader, lastEnd, heights)) {
+    if (auto segment = Access::read(reader, lastEnd, heights)) {
       lastEnd = &Access::to(*segment);
-      Access::segments(*path).push_back(segment);
+      Access::segments(*path).push_back(std::move(segment));
     }
   }
   const auto rings = reader.take<std::uint32_t>();
@@ -171,7 +171,10 @@ GMP::RefCountPtrC<GMP::SegmentC> Access::read(ByteReader& reader, const GMP::Ver
       }
     }
   }
-  return reader.failed() ? nullptr : segment;
+  if (reader.failed()) {
+    segment = nullptr;
+  }
+  return segment;
 }
 
 }  // namespace surveyjob::geometry

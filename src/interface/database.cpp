@@ -8,7 +8,6 @@
 #include "object_layer/core/connection.h"
 #include "object_layer/core/database.h"
 #include "object_layer/core/database_event.h"
-#include "object_layer/core/locks.h"
 #include "object_layer/core/task_context.h"
 #include "object_layer/core/transaction.h"
 
@@ -18,10 +17,8 @@ namespace ODM {
 
 void OOMosdaC::init() { startStorage(); }
 void OOMosdaC::cleanUp() {
-  DatabaseRegistryC::cleanUp();
   TaskContextC::cleanUp();
   StorageFactoryRegistryC::cleanUp();
-  deleteMutexes();
 }
 std::uint32_t OOMosdaC::getVersion() {
   std::uint32_t version = 0;

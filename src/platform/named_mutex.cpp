@@ -88,7 +88,10 @@ private:
 /// Names the calling thread within this process. Unlike the system's ids never used again.
 std::uint64_t thisThread() {
   static std::atomic<std::uint64_t> last{0};
-  thread_local const std::uint64_t number = ++last;
+  constinit thread_local std::uint64_t number = 0;
+  if (number == 0) {
+    number = ++last;
+  }
   return number;
 }
 

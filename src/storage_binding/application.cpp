@@ -85,7 +85,7 @@ struct Applications {
   }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
-    return std::make_unique<Object>(id, getText<Object::MAX_APPL_ID_SIZE>(record.ApplID).wcstr(),
+    return std::make_unique<Object>(id, getText<Object::MAX_APPL_ID_SIZE>(record.ApplID),
                                     record.version, record.DomK, record.Type, record.InfFlg,
                                     record.LObjStat, record.CTime, record.MTime,
                                     getResult(id, record.settingsSize, record.settings),

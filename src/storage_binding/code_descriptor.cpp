@@ -73,9 +73,14 @@ struct CodeDescriptors {
     record.CDeUsageT = code.getLastUsageTime();
     record.CDeIntUse = static_cast<std::uint8_t>(code.getIntendedUse());
     record.status = code.getStatus();
-    putText(record.CDeID, code.getCodeId());
+    putId(record.CDeID, code.getCodeId());
     putText(record.CDeDescr, *code.getDescription() ? code.getDescription() : noDescription);
     record.displayAttributes = toRecord(code.getDisplayAttributes());
+  }
+
+  static void rename(Structure& record, const char* name) {
+    putBytes(record.CDeID, name);
+    record.CDeSCut = Object::noShortCut;
   }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {

@@ -6,9 +6,11 @@
 namespace ODM {
 
 // Each step may make way for those before and those behind it: so there and back, until that helps
-// no more.
+// no more. A long chain of names in no order at all would keep everybody waiting for minutes: that
+// is refused.
 void CommitStepsC::finish() {
-  while (!waiting_.empty()) {
+  constexpr int mostRounds = 25;
+  for (int round = 0; !waiting_.empty(); ++round) {
     const std::size_t before = waiting_.size();
     for (int direction = 0; direction < 2; ++direction) {
       auto steps = std::exchange(waiting_, {});
@@ -17,8 +19,10 @@ void CommitStepsC::finish() {
         run(std::move(step));
       }
     }
-    if (waiting_.size() == before) {
-      waiting_.front()();
+    if (waiting_.size() == before || round == mostRounds) {
+      for (auto& step : std::exchange(waiting_, {})) {
+        step();
+      }
     }
   }
 }

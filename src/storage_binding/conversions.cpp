@@ -104,7 +104,9 @@ std::unique_ptr<GenericResultC> getResult(const d_ObjectC::ObjectIdC& id, std::u
   if (size == 0 || !part) {
     return nullptr;
   }
-  auto result = std::make_unique<GenericResultC>(nullptr, GenericResultC::defaultCapacity);
+  // One that was given more room can still be changed.
+  auto result = std::make_unique<GenericResultC>(
+      nullptr, std::max<std::uint32_t>(GenericResultC::defaultCapacity, size));
   result->setDatabase(id.getDatabase());
   InStreamC stream(static_cast<const char*>(part), size);
   result->deserialize(stream);

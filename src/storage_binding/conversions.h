@@ -31,7 +31,16 @@ template <std::size_t size>
 void putText(char (&field)[size], const wchar_t* text) {
   putText(field, size, text);
 }
-/// The same for bytes, which stay as they are.
+/// The same for an id that ends with a line feed in its index: ERR_Corrupt_Text for one that has a
+/// line feed itself, since the rest would be lost.
+template <std::size_t size>
+void putId(char (&field)[size], const wchar_t* id) {
+  putText(field, id);
+  if (std::char_traits<char>::find(field, std::char_traits<char>::length(field), '\n')) {
+    raise(ERR_Corrupt_Text);
+  }
+}
+/// Bytes stay as they are.
 template <std::size_t size>
 void putBytes(char (&field)[size], const char* text) {
   if (text && std::char_traits<char>::length(text) >= size) {
@@ -69,9 +78,7 @@ std::uint32_t numberOf(const d_Ref_AnyC& reference);
 /// To another object of the same database; null for 0.
 template <class T>
 d_RefC<T> referenceTo(const d_ObjectC::ObjectIdC& id, std::uint32_t number) {
-  return number == 0 ? d_RefC<T>()
-                     : d_RefC<T>(d_Ref_AnyC(
-                           d_ObjectC::ObjectIdC(id.getDatabase(), ClassTraits<T>::id, number)));
+  return number == 0 ? d_RefC<T>() : d_RefC<T>(id.getDatabase(), number);
 }
 
 // ---- Places

@@ -49,7 +49,7 @@ void KV7IteratorImplC::stepBack() {
 
 void KV7IteratorImplC::getElement(d_Ref_AnyC& reference) const {
   if (isValid_) {
-    reference = d_Ref_AnyC(current_);
+    reference = d_Ref_AnyC({opening_.getDatabase(), stored_->id, current_});
   }
 }
 
@@ -96,9 +96,11 @@ short KV7IteratorImplC::readOn(ObjectLayerLock& lock, KV7_SEQUENCE sequence,
     }
     if (status == KV7_OK) {
       // When its object can't be made, the walk goes on behind it.
-      standOn(records_.record());
-      if (records_.selection().accepts(*records_.record(), current_)) {
-        storage().getCache().put(current_, records_.record());
+      const RecordPtr& record = records_.record();
+      current_ = record->number();
+      isValid_ = true;
+      if (records_.selection().accepts(*record)) {
+        storage().getCache().put(stored_->id, record);
         return KV7_OK;
       }
     }
@@ -108,11 +110,6 @@ short KV7IteratorImplC::readOn(ObjectLayerLock& lock, KV7_SEQUENCE sequence,
     }
     sequence = *onwards;
   }
-}
-
-void KV7IteratorImplC::standOn(const RecordPtr& record) {
-  current_ = {opening_.getDatabase(), stored_->id, record->number()};
-  isValid_ = true;
 }
 
 bool KV7IteratorImplC::letOthersIn(ObjectLayerLock& lock) const {

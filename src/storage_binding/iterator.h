@@ -35,7 +35,6 @@ private:
   short readOn(ObjectLayerLock& lock, KV7_SEQUENCE sequence, std::optional<KV7_SEQUENCE> onwards);
   /// False when the tester ends the walk.
   bool letOthersIn(ObjectLayerLock& lock) const;
-  void standOn(const RecordPtr& record);
   [[noreturn]] void raiseReadError(short status, const char* operation) const;
 
   const StoredClassT* stored_;
@@ -44,7 +43,7 @@ private:
   bool isDescending_;
   DbAbortTesterI* tester_;
   bool isValid_ = false;
-  d_ObjectC::ObjectIdC current_;
+  std::uint32_t current_ = 0;  // the number of the element, when it is valid
 };
 
 }  // namespace ODM

@@ -4,6 +4,7 @@
 
 #include "object_layer/core/database.h"
 #include "object_layer/core/raise.h"
+#include "platform/file.h"
 #include "storage_binding/conversions.h"
 #include "storage_binding/errors.h"
 #include "storage_binding/open_databases.h"
@@ -113,7 +114,12 @@ void KV7StorageC::copyCodelist(const char* targetDatabase, const char* targetDir
   checkName(targetDatabase);
   checkName(sourceDatabase);
   selectWorkDatabase();
-  if (!fits(targetDatabase) || !fits(sourceDatabase)) {
+  // A code list without its job would keep everybody from making one of that name.
+  const auto isThere = [](const std::string& directory, const char* name) {
+    return surveyjob::platform::fileExists(directory + '/' + name + ".XCF");
+  };
+  if (!fits(targetDatabase) || !fits(sourceDatabase) ||
+      (targetDirectory && !isThere(targetDirectory, targetDatabase))) {
     raise(ERR_Database_Not_Found);
   }
   const short status =

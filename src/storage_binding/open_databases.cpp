@@ -1,5 +1,7 @@
 #include "storage_binding/open_databases.h"
 
+#include <surveyjob/storage.h>
+
 #include <algorithm>
 
 #include "object_layer/core/locks.h"
@@ -59,6 +61,27 @@ void KV7StorageRegistryC::registerStorage(const KV7StorageC& storage,
 bool KV7StorageRegistryC::unregisterStorage(const KV7StorageC& storage) {
   const ObjectLayerLock lock(getKV7StorageRegistryMutex());
   return entries_.erase(&storage) != 0;
+}
+
+void KV7StorageRegistryC::leaveOpen(const KV7StorageC& storage) {
+  const ObjectLayerLock lock(getKV7StorageRegistryMutex());
+  if (const auto own = entries_.find(&storage); own != entries_.end()) {
+    leftOpen_[own->second.databaseKey] = own->second.handle;
+    entries_.erase(own);
+  }
+}
+
+short KV7StorageRegistryC::closeLeftOpen(const std::string& databaseKey) {
+  const ObjectLayerLock lock(getKV7StorageRegistryMutex());
+  const auto left = leftOpen_.find(databaseKey);
+  if (left == leftOpen_.end()) {
+    return KV7_OK;
+  }
+  const short status = KV7_Close(left->second);
+  if (status == KV7_OK) {
+    leftOpen_.erase(left);
+  }
+  return status;
 }
 
 }  // namespace ODM

@@ -32,6 +32,11 @@ public:
                        AccessStatusEnumT access, short handle);
   bool unregisterStorage(const KV7StorageC& storage);
 
+  /// The storage goes, but its database could not be closed: the disk may be full.
+  void leaveOpen(const KV7StorageC& storage);
+  /// Closes such a database before it is opened again. The status of the library.
+  short closeLeftOpen(const std::string& databaseKey);
+
 private:
   struct Entry {
     std::string databaseKey;
@@ -39,6 +44,7 @@ private:
     short handle;
   };
   std::map<const KV7StorageC*, Entry> entries_;
+  std::map<std::string, short> leftOpen_;  // handles by key
 };
 
 }  // namespace ODM

@@ -57,6 +57,9 @@ void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
                           AbstractPointC::markedDeleted) != 0;
   const short handle = storage_.getDbHandle();
   const short status = isDeleted ? KV7_DeleteAbstractPoint(handle, info) : KV7_Update(handle, info);
+  if (status == KV7_DUPLICATE_KEY) {
+    giveUpName(info.APntNum);
+  }
   if (status != KV7_OK) {
     throwStorageError(status,
                       format("d_ObjectC::ObjectIdC.ClassID    = %u ", abstractPoint) +
@@ -71,7 +74,7 @@ std::string KV7AbstractPointMapperC::describeSearch(std::uint32_t number) const 
 
 // A technical point that was read last has brought the abstract one along, if it stands there.
 RecordPtr KV7AbstractPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
-  RecordPtr point = storage_.getCache().get({id.getDatabase(), technicalPoint, id.getUniqueId()});
+  RecordPtr point = storage_.getCache().get(technicalPoint, id.getUniqueId());
   const bool isThere = point && (point->as<KV7_PNTCOORD>().info.InfFlg & hasIdentity) != 0;
   return isThere ? point : KV7ClassMapperC::readRecord(id);
 }

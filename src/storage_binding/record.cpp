@@ -12,7 +12,9 @@ RecordC::RecordC(const RecordFunctionsT& functions)
 }
 
 RecordC::~RecordC() {
-  (void)KV7_FreeBlob(functions_.type, data());
+  if (class_.carriesParts()) {
+    (void)KV7_FreeBlob(functions_.type, data());
+  }
   functions_.destroy(data());
 }
 

@@ -1,34 +1,25 @@
 #include "storage_binding/record_cache.h"
 
-#include <algorithm>
-
-#include "object_layer/core/raise.h"
-
 namespace ODM {
 
-void KV7StorageCacheC::put(const d_ObjectC::ObjectIdC& id, RecordPtr record) {
-  if (id.getClassId() == 0 || id.getUniqueId() == 0) {
-    raise(ERR_Null_Reference);
-  }
-  if (!record) {
-    raise(ERR_Null_Pointer);
-  }
+void KV7StorageCacheC::put(DomainClassIDEnumT classId, RecordPtr record) {
   if (writing_ != lastWriting) {
     clear();
     writing_ = lastWriting;
   }
-  if (entries_.size() >= capacity) {
-    entries_.pop_back();
-  }
-  entries_.push_front({id, std::move(record)});
+  last_ = (last_ + 1) % entries_.size();
+  const std::uint32_t number = record->number();
+  entries_[last_] = {classId, number, std::move(record)};
 }
 
-RecordPtr KV7StorageCacheC::get(const d_ObjectC::ObjectIdC& id) const {
-  if (writing_ != lastWriting) {
-    return nullptr;
+RecordPtr KV7StorageCacheC::get(DomainClassIDEnumT classId, std::uint32_t number) const {
+  for (std::size_t age = 0; age < entries_.size() && writing_ == lastWriting; ++age) {
+    const Entry& entry = entries_[(last_ + entries_.size() - age) % entries_.size()];
+    if (entry.number == number && entry.classId == classId) {
+      return entry.record;
+    }
   }
-  const auto found = std::ranges::find(entries_, id, &Entry::id);
-  return found != entries_.end() ? found->record : nullptr;
+  return nullptr;
 }
 
 }  // namespace ODM

@@ -4,7 +4,6 @@
 #include <bit>
 
 #include "object_layer/core/raise.h"
-#include "storage_library/records/record_rules.h"
 #include "storage_library/records/search_keys.h"
 #include "storage_library/records/spatial_searches.h"
 #include "storage_library/schema/record_values.h"
@@ -16,32 +15,6 @@ namespace {
 using surveyjob::storage::Job;
 
 constexpr std::uint32_t scanAllowance = 100;  // which are 10,001 records
-
-// The library keeps one filter for each class: it is on for one call.
-class FilterScope {
-public:
-  FilterScope(const StoredClassT& stored, short handle, const void* filter)
-      : stored_(stored), handle_(handle), isOn_(filter != nullptr) {
-    status_ = filter                   ? stored.setFilter(handle, filter)
-              : stored.switchFilterOff ? stored.switchFilterOff(handle)
-                                       : short{KV7_OK};
-  }
-  ~FilterScope() {
-    if (isOn_) {
-      (void)stored_.switchFilterOff(handle_);
-    }
-  }
-  FilterScope(const FilterScope&) = delete;
-  FilterScope& operator=(const FilterScope&) = delete;
-
-  short status() const { return status_; }
-
-private:
-  const StoredClassT& stored_;
-  short handle_;
-  bool isOn_;
-  short status_;
-};
 
 bool isDelivered(short status) {
   return status == KV7_OK || status == KV7_SCAN_ALLOWANCE_USED;
@@ -103,22 +76,25 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
       }
     }
   }
+  if (const short status = prepareFilters(handle); status != KV7_OK) {
+    return status;
+  }
+  const FilterScope scope(stored_->record.type, handle, filters_);
+  if (scope.status() != KV7_OK) {
+    return scope.status();
+  }
+  if ((order_->key == KV7_KEYTYPE::Spatial || walksList_) && !isCurrent) {
+    return mapWalk_.read(*stored_, handle, sequence, record_);
+  }
   const auto next = std::make_shared<RecordC>(stored_->record);
   if (record_) {
     next->takePlain(*record_);
   }
   KV7_ITERATORSTATE state = state_;
-  const FilterScope filter(*stored_, handle, selection_->libraryFilter());
-  if (filter.status() != KV7_OK) {
-    return filter.status();
-  }
-  if ((order_->key == KV7_KEYTYPE::Spatial || walksList_) && !isCurrent) {
-    return mapWalk_.read(*stored_, handle, sequence, record_);
-  }
-  if (goesInCircles(handle, sequence)) {
+  if (goesInCircles(scope.job(), sequence)) {
     return KV7_INVALID_DATA;
   }
-  const short status = readWithinBorder(handle, *next, state, sequence);
+  const short status = readWithinBorder(handle, scope.job(), *next, state, sequence);
   if (isDelivered(status)) {
     state_ = state;
     record_ = next;
@@ -134,19 +110,37 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   return status;
 }
 
+// The library looks at a filter when it is set: once for a walk.
+short KV7RecordIteratorC::prepareFilters(short handle) {
+  if (filters_) {
+    return KV7_OK;
+  }
+  const void* const filter = selection_->libraryFilter();
+  if (!filter) {
+    filters_ = noFilters();
+    return KV7_OK;
+  }
+  auto filters = std::make_shared<surveyjob::storage::RecordFilters>();
+  const FilterScope scope(stored_->record.type, handle, filters);
+  const short status =
+      scope.status() != KV7_OK ? scope.status() : stored_->setFilter(handle, filter);
+  if (status == KV7_OK) {
+    filters_ = std::move(filters);
+  }
+  return status;
+}
+
 // The index of a damaged file may lead to the same records again and again. So a walk ends when it
 // has taken more steps than the file has room for records. That is looked at now and then.
-bool KV7RecordIteratorC::goesInCircles(short handle, KV7_SEQUENCE sequence) {
+bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
   constexpr std::uint64_t first = 4096;
   constexpr std::uint64_t smallestRecord = 16;
-  const std::uint64_t steps = sequence == sequence_ ? steps_ + 1 : 0;
+  const bool isStep = sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous;
+  const std::uint64_t steps = isStep && sequence == sequence_ ? steps_ + 1 : 0;
   if (steps >= first && std::has_single_bit(steps)) {
-    const auto& row = *surveyjob::storage::recordClass(stored_->record.type);
     std::uint64_t length = 0;
-    (void)surveyjob::storage::onJobOf(row, handle, [&](Job& job) {
-      (void)IDX_GetFileLength(job.file(row), length);
-      return surveyjob::storage::Status::ok;
-    });
+    (void)IDX_GetFileLength(job.file(*surveyjob::storage::recordClass(stored_->record.type)),
+                            length);
     if (steps > length / smallestRecord) {
       return true;
     }
@@ -175,8 +169,8 @@ short KV7RecordIteratorC::listFew(short handle) {
   return KV7_OK;
 }
 
-short KV7RecordIteratorC::readWithinBorder(short handle, RecordC& record, KV7_ITERATORSTATE& state,
-                                           KV7_SEQUENCE sequence) const {
+short KV7RecordIteratorC::readWithinBorder(short handle, Job& job, RecordC& record,
+                                           KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence) const {
   const auto read = [&] {
     return stored_->record.read(handle, record.data(), state, sequence, scanAllowance);
   };
@@ -198,13 +192,10 @@ short KV7RecordIteratorC::readWithinBorder(short handle, RecordC& record, KV7_IT
     }
     border.structure = selection_->sample().data();
   }
-  const auto& row = *surveyjob::storage::recordClass(stored_->record.type);
-  return surveyjob::storage::onJobOf(row, handle, [&](Job& job) {
-    job.border = &border;
-    const short status = read();
-    job.border = nullptr;
-    return static_cast<surveyjob::storage::Status>(status);
-  });
+  job.border = &border;
+  const short status = read();
+  job.border = nullptr;
+  return status;
 }
 
 short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,
@@ -215,9 +206,9 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
   if (isSame && key->number() == 0) {
     raise(ERR_Null_Reference);
   }
-  const FilterScope noFilter(*stored_, handle, nullptr);
-  if (noFilter.status() != KV7_OK) {
-    return noFilter.status();
+  const FilterScope scope(stored_->record.type, handle, noFilters());
+  if (scope.status() != KV7_OK) {
+    return scope.status();
   }
   const auto found = std::make_shared<RecordC>(stored_->record);
   found->takePlain(*key);
@@ -231,6 +222,7 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
     record_ = std::move(record);
   };
   search = {KV7_SEQUENCE::Current, onwards};
+  steps_ = 0;
   walksList_ = false;
   wanted_ = nullptr;
   ignoresBorder_ = false;

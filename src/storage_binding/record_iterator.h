@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "object_layer/core/storage.h"
+#include "storage_binding/filter_scope.h"
 #include "storage_binding/map_walk.h"
 #include "storage_binding/selection.h"
 
@@ -38,15 +39,17 @@ public:
   const SelectionC& selection() const { return *selection_; }
 
 private:
+  short prepareFilters(short handle);
   short listFew(short handle);
-  short readWithinBorder(short handle, RecordC& record, KV7_ITERATORSTATE& state,
-                         KV7_SEQUENCE sequence) const;
+  short readWithinBorder(short handle, surveyjob::storage::Job& job, RecordC& record,
+                         KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence) const;
   std::uint16_t indexOf(const KeyOrderT& order) const;
-  bool goesInCircles(short handle, KV7_SEQUENCE sequence);
+  bool goesInCircles(surveyjob::storage::Job& job, KV7_SEQUENCE sequence);
 
   const StoredClassT* stored_;
   std::shared_ptr<const SelectionC> selection_;
   const KeyOrderT* order_;
+  LibraryFilters filters_;  // those of the selection, from the first read on
   KV7_ITERATORSTATE state_;
   KV7_SEQUENCE sequence_ = KV7_SEQUENCE::First;  // the last one
   std::uint64_t steps_ = 0;                      // as often in a row

@@ -25,7 +25,7 @@ void SelectionC::take(const AnyFilterC& filter) {
   }
 }
 
-bool SelectionC::accepts(const RecordC& record, const d_ObjectC::ObjectIdC& id) const {
+bool SelectionC::accepts(const RecordC& record) const {
   const auto isSame = [&](const KeyFieldT* field) {
     return field->isSame(record.data(), sample_->data());
   };
@@ -36,7 +36,8 @@ bool SelectionC::accepts(const RecordC& record, const d_ObjectC::ObjectIdC& id) 
     return true;
   }
   const std::unique_ptr<d_ObjectC, void (*)(d_ObjectC*)> object(
-      stored_.read(record.data(), id).release(), [](d_ObjectC* made) { d_ObjectC::discard(made); });
+      stored_.read(record.data(), {database_, stored_.id, record.number()}).release(),
+      [](d_ObjectC* made) { d_ObjectC::discard(made); });
   return std::ranges::all_of(
       rest_, [&](const auto& filter) { return filter->meets_condition(object.get()); });
 }

@@ -103,7 +103,7 @@ public:
   /// Whether records are tested here, too.
   bool tests() const { return !fields_.empty() || !rest_.empty(); }
   /// May raise what the making of an object raises.
-  bool accepts(const RecordC& record, const d_ObjectC::ObjectIdC& id) const;
+  bool accepts(const RecordC& record) const;
   /// That of a sort kind. With a parent, 0 is the one that begins with it.
   const KeyOrderT& order(std::uint32_t sortKind) const;
   /// The order in which a few records are found at once; null when there may be many.

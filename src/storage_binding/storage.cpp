@@ -80,8 +80,11 @@ void KV7StorageC::disconnect() {
   if (access_ != AS_Not_Open) {
     ignoringErrors([this] { closeDatabase(); });
   }
+  if (access_ != AS_Not_Open) {
+    KV7StorageRegistryC::instance().leaveOpen(*this);
+    leaveDatabase();
+  }
   address_.clear();
-  databaseName_.clear();
 }
 
 // The library has one work directory for the process.
@@ -164,6 +167,7 @@ void KV7StorageC::openDatabase(const char* name, AccessStatusEnumT access,
   if (std::strcmp(name, sharedDatabase) != 0) {
     short status = findProject(name, project);
     if (status == KV7_OK && decision == Decision::open) {
+      checkStatus(registry.closeLeftOpen(key), "KV7_Close()", ERR_Cannot_Close_Database);
       status = KV7_Open(project, handle, KV7_OPENMODE::Exclusive);
     }
     if (status == KV7_NOT_FOUND) {
@@ -192,7 +196,7 @@ void KV7StorageC::closeDatabase() {
   const ObjectLayerLock lock(getStorageMutex());
   ignoringErrors([this] { abortTransaction(); });
   dropFrame();
-  mappers_.clear();
+  mappers_ = {};
   cache_.clear();
   abstractPoints_.clear();
   if (access_ == AS_Not_Open) {

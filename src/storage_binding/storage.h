@@ -135,7 +135,7 @@ private:
   DatabaseRegistryHandleC database_;
   std::uint32_t jobKey_ = 0;
   KV7StorageCacheC cache_;
-  std::map<DomainClassIDEnumT, std::unique_ptr<ClassMapperI>> mappers_;
+  std::array<std::unique_ptr<ClassMapperI>, numberOfClasses> mappers_;  // made when needed
 
   std::optional<ObjectLayerLock> transactionLock_;  // while a writing transaction runs
   std::uint32_t ownerTask_ = 0;

@@ -42,46 +42,46 @@ extern const StoredClassT zntMeasurementClass;
 
 namespace {
 
+// By class id, from 1 on.
 constexpr const StoredClassT* classes[] = {&abstractPointClass,
+                                           &technicalPointClass,
                                            &applicationClass,
-                                           &codeAttributeDescriptorClass,
-                                           &codeAttributeInstanceClass,
-                                           &codeDescriptorClass,
-                                           &codeGroupClass,
-                                           &codeInstanceClass,
-                                           &controlPointPairClass,
+                                           &jobClass,
+                                           &pointResultClass,
+                                           &vectorClass,
+                                           &zntMeasurementClass,
+                                           &instrumentInfoClass,
+                                           &zntInstrumentSetupClass,
+                                           &zntCalibrationClass,
+                                           &zntCorrectionClass,
                                            &ellipsoidClass,
+                                           &geoidModelClass,
+                                           &locgModelClass,
+                                           &controlPointPairClass,
+                                           &transformationClass,
+                                           &transformationSetClass,
+                                           &projectionClass,
                                            &featureClass,
                                            &featureRelationClass,
                                            &featureResultClass,
-                                           &freeCodeClass,
-                                           &geoidModelClass,
-                                           &gpsReferenceStationClass,
-                                           &instrumentInfoClass,
-                                           &jobAttachmentClass,
-                                           &jobClass,
-                                           &locgModelClass,
-                                           &pointResultClass,
-                                           &projectionClass,
-                                           &roadPathStationClass,
-                                           &roadStationEquationClass,
                                            &roadStationingClass,
+                                           &roadStationEquationClass,
                                            &roadSuperElevationClass,
-                                           &technicalPointClass,
-                                           &transformationClass,
-                                           &transformationSetClass,
-                                           &vectorClass,
-                                           &zntCalibrationClass,
-                                           &zntCorrectionClass,
-                                           &zntInstrumentSetupClass,
-                                           &zntMeasurementClass};
+                                           &roadPathStationClass,
+                                           &codeGroupClass,
+                                           &codeDescriptorClass,
+                                           &codeInstanceClass,
+                                           &codeAttributeDescriptorClass,
+                                           &codeAttributeInstanceClass,
+                                           &freeCodeClass,
+                                           &gpsReferenceStationClass,
+                                           &jobAttachmentClass};
+static_assert(std::size(classes) == numberOfClasses);
 
 }  // namespace
 
 const StoredClassT* storedClass(DomainClassIDEnumT id) {
-  const auto found =
-      std::ranges::find_if(classes, [id](const StoredClassT* stored) { return stored->id == id; });
-  return found != std::end(classes) ? *found : nullptr;
+  return id >= 1 && id <= numberOfClasses ? classes[id - 1] : nullptr;
 }
 
 bool KeyOrderT::isSameKey(const RecordC& record, const RecordC& other) const {

@@ -31,6 +31,8 @@
 //     static std::string describe(const Structure& record);
 //     /// Optional: errors of walks name no operation.
 //     static constexpr bool hasPlainReadErrors = true;
+//     /// Optional: another name, so that others can take the record's own.
+//     static void rename(Structure& record, const char* name);
 //     /// Optional: an object that is written when others have been deleted.
 //     static bool isWrittenLast(const Object& note);
 //   };
@@ -149,7 +151,6 @@ struct StoredClassT {
   std::unique_ptr<d_ObjectC> (*read)(const void* record, const d_ObjectC::ObjectIdC& id);
   /// Null for a class without a filter in the library.
   short (*setFilter)(short handle, const void* filter);
-  short (*switchFilterOff)(short handle);
   /// Null for a class whose filters are ignored.
   bool (*select)(const AnyFilterC& filter, SelectionC& selection);
   void (*complete)(SelectionC& selection, const AnyFilterC* filter);
@@ -157,6 +158,7 @@ struct StoredClassT {
   bool (*allowsSpatialSort)(const AnyFilterC& filter);
   DumpT dump;
   std::string (*describe)(const void* record);
+  void (*rename)(void* record, const char* name);
   bool (*isWrittenLast)(const d_ObjectC& object);
   const LaterReferenceT* laterReference;  // null for none
   bool hasPlainReadErrors;
@@ -173,28 +175,6 @@ struct StoredClassT {
 
 /// Null for a class that is not stored.
 const StoredClassT* storedClass(DomainClassIDEnumT id);
-
-inline short switchOff(short handle, const KV7_PNTFILTER*) {
-  return KV7_SetPntFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_APPLFILTER*) {
-  return KV7_SetApplFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_PNTRESFILTER*) {
-  return KV7_SetPntResFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_ZNTMEASFILTER*) {
-  return KV7_SetZNTMeasFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_CODEDESCRFILTER*) {
-  return KV7_SetCodeDescrFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_FEATUREFILTER*) {
-  return KV7_SetFeatureFilterActive(handle, 0);
-}
-inline short switchOff(short handle, const KV7_FEATURE_RESULT_FILTER*) {
-  return KV7_SetFeatureResultFilterActive(handle, 0);
-}
 
 template <class Class>
 constexpr StoredClassT storedClass() {
@@ -237,9 +217,6 @@ constexpr StoredClassT storedClass() {
     stored.setFilter = [](short handle, const void* filter) {
       return KV7_SetFilter(handle, *static_cast<const Filter*>(filter));
     };
-    stored.switchFilterOff = [](short handle) {
-      return switchOff(handle, static_cast<const Filter*>(nullptr));
-    };
   }
   if constexpr (requires { &Class::select; }) {
     stored.select = Class::select;
@@ -256,6 +233,11 @@ constexpr StoredClassT storedClass() {
   if constexpr (requires { &Class::describe; }) {
     stored.describe = [](const void* record) {
       return Class::describe(*static_cast<const Structure*>(record));
+    };
+  }
+  if constexpr (requires { &Class::rename; }) {
+    stored.rename = [](void* record, const char* name) {
+      Class::rename(*static_cast<Structure*>(record), name);
     };
   }
   if constexpr (requires { Class::later; }) {

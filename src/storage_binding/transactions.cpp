@@ -140,12 +140,12 @@ void KV7StorageC::returnPrimaryKey(DomainClassIDEnumT classId, std::uint32_t key
 ClassMapperI* KV7StorageC::getClassMapper(DomainClassIDEnumT classId) {
   const ObjectLayerLock lock(getStorageMutex());
   checkOpen();
-  std::unique_ptr<ClassMapperI>& mapper = mappers_[classId];
+  const StoredClassT* const stored = storedClass(classId);
+  if (!stored) {
+    raise(ERR_Unknown_Class);
+  }
+  std::unique_ptr<ClassMapperI>& mapper = mappers_[classId - 1];
   if (!mapper) {
-    const StoredClassT* const stored = storedClass(classId);
-    if (!stored) {
-      raise(ERR_Unknown_Class);
-    }
     mapper = stored->makeMapper ? stored->makeMapper(*this, *stored)
                                 : std::make_unique<KV7ClassMapperC>(*this, *stored);
   }

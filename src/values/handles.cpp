@@ -9,7 +9,16 @@
 
 namespace API {
 
-// Made with an object's first handle. A handle stands in views unless it is own or holder.
+namespace {
+
+// What the only handle of an object can be to it; it may be both.
+constexpr std::uintptr_t isOwn = 1;
+constexpr std::uintptr_t isHolder = 2;
+static_assert(alignof(BaseC) >= 4);
+
+}  // namespace
+
+// Made for objects with several handles. A handle stands in views unless it is own or holder.
 struct ImplObjectC::Links {
   BaseC* own = nullptr;
   BaseC* holder = nullptr;
@@ -61,54 +70,81 @@ void BaseC::SetImplObject(ImplObjectC* object) {
 }
 
 BaseC* ImplObjectC::GetApiBase() const {
-  if (!links_) {
+  if (BaseC* const only = onlyHandle()) {
+    return (handles_ & isOwn) != 0 ? only : nullptr;
+  }
+  if (handles_ == 0) {
     return nullptr;
   }
-  const auto lock = links_->lock();
-  return links_->own;
+  const auto lock = links().lock();
+  return links().own;
 }
 
 void ImplObjectC::Disconnect() {
-  if (!links_) {
+  if ((handles_ & isOwn) != 0) {
+    handles_ &= ~isHolder;
     return;
   }
-  const auto lock = links_->lock();
-  if (!links_->holder) {
+  if (handles_ == 0) {
     return;
   }
-  if (links_->holder != links_->own) {
-    links_->views.push_back(links_->holder);
+  Links& all = links();
+  const auto lock = all.lock();
+  if (!all.holder) {
+    return;
   }
-  links_->holder = nullptr;
+  if (all.holder != all.own) {
+    all.views.push_back(all.holder);
+  }
+  all.holder = nullptr;
 }
 
 BaseC* ImplObjectC::keepApiBase(BaseC* handle) const {
   std::unique_ptr<BaseC> kept(handle);
-  Links& all = links();
-  const auto lock = all.lock();
-  if (all.own && all.own != all.holder) {
-    all.views.push_back(all.own);
-  }
-  if (all.holder != handle) {
-    all.removeView(handle);
+  if (handles_ == 0) {
+    handles_ = reinterpret_cast<std::uintptr_t>(handle) | isOwn;
+  } else {
+    Links& all = links();
+    const auto lock = all.lock();
+    if (all.own && all.own != all.holder) {
+      all.views.push_back(all.own);
+    }
+    if (all.holder != handle) {
+      all.removeView(handle);
+    }
+    all.own = handle;
   }
   handle->impl_ = const_cast<ImplObjectC*>(this);
-  all.own = kept.release();
-  return handle;
+  return kept.release();
 }
 
 void ImplObjectC::shareHandles() {
   links().guard = std::make_unique<std::mutex>();
 }
 
+/// Null when there is none, or several.
+BaseC* ImplObjectC::onlyHandle() const {
+  return (handles_ & (isOwn | isHolder)) != 0
+             ? reinterpret_cast<BaseC*>(handles_ & ~(isOwn | isHolder))
+             : nullptr;
+}
+
 ImplObjectC::Links& ImplObjectC::links() const {
-  if (!links_) {
-    links_ = new Links;
+  BaseC* const only = onlyHandle();
+  if (only || handles_ == 0) {
+    auto* const all = new Links;
+    all->own = (handles_ & isOwn) != 0 ? only : nullptr;
+    all->holder = (handles_ & isHolder) != 0 ? only : nullptr;
+    handles_ = reinterpret_cast<std::uintptr_t>(all);
   }
-  return *links_;
+  return *reinterpret_cast<Links*>(handles_);
 }
 
 void ImplObjectC::setHolder(BaseC* handle) {
+  if (handles_ == 0 || onlyHandle() == handle) {
+    handles_ |= reinterpret_cast<std::uintptr_t>(handle) | isHolder;
+    return;
+  }
   Links& all = links();
   const auto lock = all.lock();
   if (all.holder == handle) {
@@ -123,22 +159,34 @@ void ImplObjectC::setHolder(BaseC* handle) {
 
 // True when the handle was the holder: the object is to be destroyed.
 bool ImplObjectC::removeHandle(BaseC* handle) {
-  const auto lock = links_->lock();
-  const bool held = links_->holder == handle;
-  if (!held && links_->own != handle) {
-    links_->removeView(handle);
+  if (onlyHandle()) {
+    return (std::exchange(handles_, 0) & isHolder) != 0;
+  }
+  Links& all = links();
+  const auto lock = all.lock();
+  const bool held = all.holder == handle;
+  if (!held && all.own != handle) {
+    all.removeView(handle);
   }
   if (held) {
-    links_->holder = nullptr;
+    all.holder = nullptr;
   }
-  if (links_->own == handle) {
-    links_->own = nullptr;
+  if (all.own == handle) {
+    all.own = nullptr;
   }
   return held;
 }
 
 void ImplObjectC::dropHandles() {
-  std::unique_ptr<Links> all(std::exchange(links_, nullptr));
+  if (BaseC* const only = onlyHandle()) {
+    only->impl_ = nullptr;
+    if ((std::exchange(handles_, 0) & isOwn) != 0) {
+      delete only;
+    }
+    return;
+  }
+  const std::unique_ptr<Links> all(&links());
+  handles_ = 0;
   for (BaseC* view : all->views) {
     view->impl_ = nullptr;
   }

@@ -205,6 +205,15 @@ std::uint32_t WStringC<N>::convertToUtf8(char* buffer, std::uint32_t size) const
 
 template <std::uint32_t N>
 int WStringC<N>::assignFromUtf8(const char* bytes, std::uint32_t& length) {
+  std::uint32_t plain = 0;  // nearly always all of them
+  while (bytes && plain < length && plain < N && bytes[plain] > 0 && bytes[plain] < 0x7F) {
+    ++plain;
+  }
+  if (bytes && (plain == length || bytes[plain] == 0)) {
+    *std::copy_n(bytes, plain, text_) = 0;
+    length = plain;
+    return 0;
+  }
   wchar_t text[N + 1];
   std::uint32_t count = 0;
   std::uint32_t units = 0;

@@ -62,7 +62,9 @@ TEST(CodeDescriptorTest, KeepsItsShortcutAsNumberAndText) {
   EXPECT_EQ(code.getShortCut(), 0x7FFFFFFFU);
   code.setShortCut(4000000);
   EXPECT_STREQ(code.getWcharShortCut(), L"4000000");
-  EXPECT_EQ(errorOf([&] { code.setWcharShortCut(L"abcd"); }), ERR_Text_Too_Long);
+  for (const wchar_t* tooLong : {L"abcd", L"ab\U0001F333"}) {  // a tree counts as two characters
+    EXPECT_EQ(errorOf([&] { code.setWcharShortCut(tooLong); }), ERR_Text_Too_Long);
+  }
   EXPECT_EQ(code.getShortCut(), 4000000U);
 }
 

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "object_layer/blob_support.h"
+#include "object_layer/core/database.h"
 #include "object_layer/core/raise.h"
 
 using namespace surveyjob::test;
@@ -14,13 +15,6 @@ using namespace std::string_literals;
 using ODM::GenericResultAccessorC;
 using ODM::GenericResultC;
 using ODM::VariantC;
-
-ODM::DatabaseRegistryHandleC database(int& place) {
-  using ODM::DatabaseRegistryEntryC;
-  return ODM::DatabaseRegistryHandleC(std::make_shared<DatabaseRegistryEntryC>(
-      reinterpret_cast<ODM::d_DatabaseC*>(&place), std::uint16_t{1}, "job",
-      DatabaseRegistryEntryC::open));
-}
 
 VariantC pointIn(const ODM::DatabaseRegistryHandleC& database) {
   return VariantC(12, ODM::d_Ref_AnyC(ODM::d_ObjectC::ObjectIdC(database, 2, 7)));
@@ -121,8 +115,8 @@ TEST(GenericResult, Walk) {
 }
 
 TEST(GenericResult, References) {
-  int first = 0, second = 0;
-  const auto job = database(first), otherJob = database(second);
+  const ODM::d_DatabaseC first, second;
+  const auto job = first.getRegistryHandle(), otherJob = second.getRegistryHandle();
   GenericResultC result("", 1000);
   result.setVariant("p", pointIn(job));
   result.setVariant("q", pointIn({}));

@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "object_layer/blob_support.h"
+#include "object_layer/core/database.h"
 
 using namespace surveyjob::test;
 
@@ -128,11 +129,8 @@ TEST(Variant, Order) {
 }
 
 TEST(Variant, ReferencesKeepClassAndDatabase) {
-  using ODM::DatabaseRegistryEntryC;
-  const ODM::DatabaseRegistryHandleC database(std::make_shared<DatabaseRegistryEntryC>(
-      nullptr, std::uint16_t{1}, "job", DatabaseRegistryEntryC::open));
-  const ODM::d_RefC<ODM::VectorC> vector(
-      ODM::d_Ref_AnyC(ODM::d_ObjectC::ObjectIdC(database, 6, 42)));
+  const ODM::d_DatabaseC database;
+  const ODM::d_RefC<ODM::VectorC> vector(database.getRegistryHandle(), 42);
   VariantC value;
   value.setVectorRefVal(vector);
   EXPECT_TRUE(value.getVectorRefVal() == vector);

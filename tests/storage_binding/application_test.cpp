@@ -160,7 +160,7 @@ TEST_F(ApplicationTest, KeepsItsResultsWhole) {
       });
     });
   };
-  EXPECT_EQ(storeResult(14'000, 14'000), 0u);
+  EXPECT_EQ(storeResult(8'000, 20'000), 0u);
   EXPECT_EQ(storeResult(20'000, 20'000), ERR_Result_Full);
   EXPECT_EQ(storeResult(0, 65'000), ERR_Result_Full);
   EXPECT_EQ(storeResult(0, 70'000), ERR_Result_Full);
@@ -168,7 +168,9 @@ TEST_F(ApplicationTest, KeepsItsResultsWhole) {
     const d_ExtentC<ApplicationC> extent(&job->database);
     EXPECT_EQ(extent.cardinality(), 1u);
     const d_RefC<ApplicationC> application = extent.select_element(nullptr);
-    EXPECT_EQ(application->peekGenericResult()->getPairs().size(), 70u);
+    GenericResultC& large = *application->peekGenericResult();
+    EXPECT_EQ(large.getPairs().size(), 100u);
+    EXPECT_NO_THROW(large.setVariant("0", VariantC(VariantC::VT_Long, 1, 0)));
   });
 }
 

@@ -35,7 +35,7 @@ Numbers walk(KV7RecordIteratorC records, short handle, bool isBackwards) {
   Numbers numbers;
   short status = records.read(handle, isBackwards ? KV7_SEQUENCE::Last : KV7_SEQUENCE::First);
   while (status == KV7_OK) {
-    if (records.selection().accepts(*records.record(), {})) {
+    if (records.selection().accepts(*records.record())) {
       numbers.push_back(records.record()->number());
     }
     status = records.read(handle, isBackwards ? KV7_SEQUENCE::Previous : KV7_SEQUENCE::Next);

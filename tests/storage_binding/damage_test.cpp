@@ -6,6 +6,7 @@
 #include "object_layer/catalogue/control_point_pair.h"
 #include "object_layer/catalogue/transformation.h"
 #include "object_layer/core/extent.h"
+#include "object_layer/survey/application.h"
 #include "storage_binding/database_fixture.h"
 #include "support/disk.h"
 
@@ -60,4 +61,31 @@ TEST_F(DatabaseTest, WalksEndWhateverByteIsDamaged) {
     } catch (const DbErrorC&) {
     }
   }
+}
+
+// What begins anew each time is no walk, however often it happens.
+TEST_F(DatabaseTest, SearchesNeverCountAsAWalk) {
+  const auto job = newJob();
+  inTransaction([&] {
+    for (int i = 0; i < 3; ++i) {
+      createObject<ApplicationC>(&job->database, L"A", 0, 15000u);
+    }
+  });
+  inTransaction([&] {
+    const d_ExtentC<ApplicationC> extent(&job->database);
+    const ApplTypeFilterC filter(15000, false);
+    const SortCriterionC<ApplicationC> byNumber;
+    const d_RefC<ApplicationC> first = extent.select_element(&filter);
+    d_IteratorC<ApplicationC> found;
+    extent.select(&filter, nullptr, found);
+    for (int i = 0; i < 10000; ++i) {
+      ASSERT_TRUE(extent.find(found, *first.ptr(), &byNumber, CT_Greater)) << i;
+    }
+    for (int i = 0; i < 10000; ++i) {
+      ASSERT_TRUE(extent.find(found, *first.ptr(), &byNumber, CT_Equal)) << i;
+    }
+    for (int i = 0; i < 10000; ++i) {
+      ASSERT_NO_THROW(found.reset()) << i;
+    }
+  });
 }

@@ -4,9 +4,12 @@
 
 #include <cstring>
 
+#include "object_layer/core/extent.h"
 #include "object_layer/error_of.h"
+#include "object_layer/survey/application.h"
 #include "platform/file.h"
 #include "storage_binding/database_fixture.h"
+#include "support/disk.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -124,6 +127,25 @@ TEST_F(DatabasesTest, HaveASecurityLevel) {
   EXPECT_EQ(level(shared.database), L"MEDIUM");
   shared.database.flushOutWriteBuffersToFiles();
   EXPECT_GT(shared.database.getSize(), 0u);
+}
+
+// The disk was full, or out of reach, when the connection went.
+TEST_F(DatabasesTest, AreOpenedAgainAfterTheyCouldNotBeClosed) {
+  for (const wchar_t* const level : {L"MEDIUM", L"LOW"}) {
+    const bool isSafe = *level == L'M';
+    auto job = newJob(isSafe ? "SAFE" : "LOW");
+    job->database.setSpecificParameter("SecurityLevel", level);
+    inTransaction([&] { createObject<ApplicationC>(&job->database, L"Survey", 0, 15000); });
+    {
+      TestDisk disk(false);
+      disk.failAt(1, surveyjob::platform::FileError::failed, 0, true);
+      job.reset();
+    }
+    OpenJob again(directory, isSafe ? "SAFE" : "LOW");
+    inTransaction([&] {
+      EXPECT_EQ(d_ExtentC<ApplicationC>(&again.database).cardinality(), isSafe ? 1u : 0u);
+    });
+  }
 }
 
 TEST_F(DatabasesTest, KnowTheirJob) {

@@ -8,11 +8,13 @@
 #include <filesystem>
 #include <set>
 
+#include "object_layer/catalogue/code_group.h"
 #include "object_layer/catalogue/job_file_enumerator.h"
 #include "object_layer/error_of.h"
 #include "object_layer/survey/application.h"
 #include "platform/file.h"
 #include "storage_binding/database_fixture.h"
+#include "support/disk.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -94,6 +96,25 @@ TEST_F(MaintenanceTest, EveryDatabaseIsListedOnce) {
   EXPECT_EQ(errorOf([&] { job.connection.getNextDatabaseInfo(&info); }), ERR_Iterator_Not_Started);
 }
 
+TEST_F(MaintenanceTest, DatabasesOfOtherLibrariesAreMarked) {
+  create({"A", "B", "C"});
+  for (const auto& [name, place] : {std::pair{"A.XCF", 4}, std::pair{"B.XCF", 6}}) {
+    Bytes file = getFile(directory + name);
+    file[place] = 9;  // the format, the rules
+    putFile(directory + name, file);
+  }
+  job.connection.forceDatabaseInfoRefresh(true);
+  std::string found;
+  DatabaseInfoC info;
+  for (bool isThere = job.connection.getFirstDatabaseInfo(&info); isThere;
+       isThere = job.connection.getNextDatabaseInfo(&info)) {
+    found += info.DatabaseName;
+    found += info.VersionFailureFlag ? "v" : "";
+    found += info.SemanticFailureFlag ? "s" : "";
+  }
+  EXPECT_EQ(found, "AvBsC");
+}
+
 TEST_F(MaintenanceTest, FilesAreListedForEachConnection) {
   create({"A", "B"});
   inTransaction([&] {
@@ -151,4 +172,23 @@ TEST_F(MaintenanceTest, JobsAreCompactedIntoADirectory) {
 
   OpenJob copy(target, "A");
   inTransaction([&] { EXPECT_EQ(d_ExtentC<ApplicationC>(&copy.database).cardinality(), 1u); });
+}
+
+TEST_F(MaintenanceTest, CodeListsAreCopied) {
+  create({"A", "B"});
+  job.database.open("A", AS_Read_Write);
+  inTransaction([&] { createObject<CodeGroupC>(&job.database)->setName(L"Trees"); });
+  OpenJob other(directory, "B");
+  const auto copyTo = [&](const char* target, const char* source) {
+    return errorOf(
+        [&] { job.connection.copyCodelist(target, directory.c_str(), source, directory.c_str()); });
+  };
+  EXPECT_EQ(copyTo("B", "A"), ERR_Database_Open);
+  other.database.close();
+  EXPECT_EQ(copyTo("B", "C"), ERR_No_Data);
+  EXPECT_EQ(copyTo("C", "A"), ERR_Database_Not_Found);
+  EXPECT_EQ(copyTo("../B", "A"), ERR_Invalid_Database_Name);
+  EXPECT_EQ(copyTo("B", "A"), 0u);
+  other.database.open("B", AS_Read_Write);
+  inTransaction([&] { EXPECT_EQ(d_ExtentC<CodeGroupC>(&other.database).cardinality(), 1u); });
 }

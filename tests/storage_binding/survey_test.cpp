@@ -166,6 +166,9 @@ TEST_F(SurveyTest, PointsAreFoundInAreasOfSeveralSystems) {
 
 TEST_F(SurveyTest, IdsHaveAllCharacters) {
   inTransaction([&] { measure(newPoint(L"\U0001F332"), 1, 1); });
+  // But one, behind which an id would be lost.
+  EXPECT_EQ(errorOf([&] { inTransaction([&] { measure(newPoint(L"A\nB"), 1, 1); }); }),
+            ERR_Corrupt_Text);
   inTransaction([&] {
     const TechPointIdRangeFilterC every;
     EXPECT_EQ(positions(&every), " \U0001F332:1");
@@ -206,6 +209,25 @@ TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   transaction.begin();
   EXPECT_EQ(positions(nullptr, byId), " A:2 A:3 A:4 C:1.5");
   transaction.commit();
+}
+
+TEST_F(SurveyTest, PointsExchangeTheirIds) {
+  const wchar_t* const ids[] = {L"A", L"B", L"C"};
+  inTransaction([&] {
+    for (int i = 0; i < 3; ++i) {
+      measure(newPoint(ids[i]), i, 0);
+    }
+  });
+  inTransaction([&] {
+    d_RefC<AbstractPointC> points[3];
+    for (int i = 0; i < 3; ++i) {
+      points[i] = find(ids[i])->getAbstractPoint();
+    }
+    for (int i = 0; i < 3; ++i) {
+      points[i]->setPointId(ids[(i + 1) % 3]);
+    }
+  });
+  inTransaction([&] { EXPECT_EQ(positions(nullptr), " B:0 C:1 A:2"); });
 }
 
 // Results may still name a deleted position. No other one takes its number, not even in a point

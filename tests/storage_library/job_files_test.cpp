@@ -399,6 +399,7 @@ TEST_F(JobFilesTest, CopiesACodeList) {
   ASSERT_EQ(KV7_Close(target), KV7_OK);
   const Bytes before = getFile(directory + "B.X06");
   EXPECT_EQ(KV7_CopyCodelist("B", here, "Aa", here), KV7_NO_MORE_RECORDS);
+  EXPECT_EQ(KV7_CopyCodelist("B", "/nowhere", "A", here), KV7_CANNOT_WRITE_FILE);
   {
     TestDisk disk(false);
     disk.failAt(disk.calls() + 2, platform::FileError::diskFull);

@@ -126,6 +126,17 @@ TEST_F(LifecycleTest, OtherVersionsAreRefused) {
     EXPECT_EQ(project.versionFailure, c.format);
     EXPECT_EQ(project.semanticFailure, c.semantics);
     EXPECT_EQ(handle != 0, c.status == KV7_OK);
+    if (handle != 0) {
+      continue;
+    }
+    // The list tells it beforehand, and a change would make the file one of ours.
+    KV7_ForceProjectListRefresh(true);
+    KV7_PROJECT listed = named("A");
+    ASSERT_EQ(KV7_Find(listed, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+    EXPECT_EQ(listed.versionFailure, c.format);
+    EXPECT_EQ(listed.semanticFailure, c.semantics);
+    EXPECT_EQ(KV7_Update(listed), c.status);
+    EXPECT_EQ(getFile(directory + "A.XCF"), other);
   }
 }
 

@@ -47,6 +47,7 @@ CodeAttributeDescriptorC::CodeAttributeDescriptorC(const ObjectIdC& id, const wc
     raise(ERR_Value_Does_Not_Fit_Type);
   }
   becomeStored(id);
+  refreshReferenceIds();  // the values may name no database
 }
 
 CodeAttributeDescriptorC::CodeAttributeDescriptorC(const CodeAttributeDescriptorC& other)

@@ -10,6 +10,7 @@ CodeAttributeInstanceC::CodeAttributeInstanceC(const ObjectIdC& id,
                                                const VariantC& value)
     : descriptor_(descriptor), codeInstance_(codeInstance), value_(value) {
   becomeStored(id);
+  refreshReferenceIds();  // the values may name no database
 }
 
 CodeAttributeInstanceC::~CodeAttributeInstanceC() = default;

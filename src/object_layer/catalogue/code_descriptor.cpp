@@ -81,7 +81,7 @@ void CodeDescriptorC::setShortCut(std::uint32_t shortCut) {
 
 void CodeDescriptorC::setWcharShortCut(const wchar_t* text) {
   std::wstring narrow = !text ? L"" : text;
-  if (narrow.size() > MAX_ALPHA_SHORTCUT) {
+  if (WStringC<10>::wstrlen(narrow.c_str()) > MAX_ALPHA_SHORTCUT) {
     raise(ERR_Text_Too_Long);
   }
   std::replace_if(

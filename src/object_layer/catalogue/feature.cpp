@@ -6,19 +6,20 @@
 
 namespace ODM {
 
-FeatureC::FeatureC(const ObjectIdC& id, const wchar_t* featureId,
+FeatureC::FeatureC(const ObjectIdC& id, const WStringC<MAX_FEATURE_ID_SIZE>& featureId,
                    const d_RefC<ApplicationC>& creatorApplication, double creationTime,
                    double modificationTime, std::uint8_t featureType,
                    StoredPointKindT storedPointKind, std::uint32_t status,
                    const DisplayAttributesC& displayAttributes,
                    std::unique_ptr<GenericResultC> genericResult, const GeometryPtrC& geometry,
                    std::uint32_t closestGeometryPart, GeometryTypeT geometryType)
-    : featureId_(checkedText<MAX_FEATURE_ID_SIZE>(featureId)),
+    : featureId_(featureId),
       creatorApplication_(creatorApplication),
       creationTime_(creationTime),
       modificationTime_(modificationTime),
       featureType_(featureType),
       geometry_(geometry),
+      geometryDatabase_(id.getDatabase()),
       storedPointKind_(storedPointKind),
       status_(status),
       displayAttributes_(displayAttributes),

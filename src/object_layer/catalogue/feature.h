@@ -24,7 +24,7 @@ public:
 
   FeatureC() = default;
   /// From storage.
-  FeatureC(const ObjectIdC& id, const wchar_t* featureId,
+  FeatureC(const ObjectIdC& id, const WStringC<MAX_FEATURE_ID_SIZE>& featureId,
            const d_RefC<ApplicationC>& creatorApplication, double creationTime,
            double modificationTime, std::uint8_t featureType, StoredPointKindT storedPointKind,
            std::uint32_t status, const DisplayAttributesC& displayAttributes,

@@ -26,7 +26,7 @@ API::BaseC* DatabaseEventC::GetApiBase() const {
 
 d_DatabaseC::d_DatabaseC(const char* name) : name_(name ? name : "") {
   shareHandles();
-  own_ = DatabaseRegistryC::instance()->registerDatabase(this, name_);
+  own_ = DatabaseRegistryHandleC(*this);
 }
 
 d_DatabaseC& d_DatabaseC::operator=(const d_DatabaseC& other) {
@@ -52,12 +52,7 @@ d_DatabaseC::~d_DatabaseC() {
   if (connection_) {
     connection_->releaseDatabase();
   }
-  own_.getEntry()->setState(DatabaseRegistryEntryC::destroyed);
-  own_.release();
-  try {
-    DatabaseRegistryC::instance()->purge(true);
-  } catch (...) {  // the next database that ends does it
-  }
+  own_.giveBack();
 }
 
 API::BaseC* d_DatabaseC::GetApiBase() const {
@@ -92,7 +87,7 @@ void d_DatabaseC::open(const char* name, AccessStatusEnumT access) {
   storage_ = storage;
   storage->openDatabase(name, access, own_);
   const auto text = [](const char* given) { return std::string(given ? given : ""); };
-  own_.getEntry()->setOpen(text(storage->getAddress()) + '/' + text(storage->getDatabaseName()));
+  own_.setOpen(text(storage->getAddress()) + '/' + text(storage->getDatabaseName()));
 }
 
 void d_DatabaseC::close() {
@@ -102,7 +97,7 @@ void d_DatabaseC::close() {
     return;
   }
   storage.closeDatabase();
-  own_.getEntry()->setState(DatabaseRegistryEntryC::closed);
+  own_.setClosed();
   storage_ = nullptr;
 }
 
@@ -113,7 +108,7 @@ void d_DatabaseC::dropStorage() noexcept {
       storage_->closeDatabase();
     } catch (...) {  // it goes in any case
     }
-    own_.getEntry()->setState(DatabaseRegistryEntryC::closed);
+    own_.setClosed();
     storage_ = nullptr;
   }
 }

@@ -8,17 +8,14 @@
 
 namespace ODM {
 
-OpeningC::OpeningC(DatabaseRegistryHandleC database) : database_(std::move(database)) {
-  if (!database_.isNull()) {
-    number_ = database_.getEntry()->getOpenings();
-  }
-}
+OpeningC::OpeningC(DatabaseRegistryHandleC database)
+    : database_(database), number_(database.getOpenings()) {}
 
 void OpeningC::check() const {
   if (database_.isNull()) {
     return;
   }
-  if (!database_.isOpen() || database_.getEntry()->getOpenings() != number_) {
+  if (!database_.isOpen() || database_.getOpenings() != number_) {
     raise(ERR_Database_Closed);
   }
 }
@@ -85,20 +82,17 @@ bool d_Iterator_Ref_BaseC::not_done() const {
 
 void d_Iterator_Ref_BaseC::advance() {
   const ObjectLayerLock lock(getTransactionMutex());
-  checkImpl();
   checkNotExhausted();
   iterator_->advance();
 }
 
 void d_Iterator_Ref_BaseC::stepBack() {
   const ObjectLayerLock lock(getTransactionMutex());
-  checkImpl();
   checkNotExhausted();
   iterator_->stepBack();
 }
 
 void d_Iterator_Ref_BaseC::currentElement(d_Ref_AnyC& reference) const {
-  checkImpl();
   checkNotExhausted();
   iterator_->getElement(reference);
 }

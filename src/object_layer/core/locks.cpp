@@ -1,6 +1,5 @@
 #include "object_layer/core/locks.h"
 
-#include <array>
 #include <cstring>
 #include <mutex>
 
@@ -13,37 +12,19 @@ namespace {
 
 constexpr std::size_t longestName = 50;
 
-struct Places {
-  std::mutex guard;
-  std::array<MutexPtr, 6> mutexes;
-};
-
-// Never destroyed: there may be tasks until the very end of the process.
-Places& places() {
-  static Places& all = *new Places;
-  return all;
-}
-
-MutexPtr mutexAt(std::size_t place, const char* name) {
-  const auto present = [place] {
-    const std::lock_guard lock(places().guard);
-    return places().mutexes[place];
-  };
-  if (MutexPtr mutex = present()) {
-    return mutex;
+// Made on first use and never destroyed: there may be tasks until the very end of the process. What
+// can't be made is tried again by the next one who needs it.
+NamedMutexC* mutexAt(std::atomic<NamedMutexC*>& place, const char* name) {
+  if (NamedMutexC* const present = place.load(std::memory_order_acquire)) {
+    return present;
   }
-  static NamedMutexC& system = *new NamedMutexC("ODM_SYSTEM_MX");
-  if (system.lock(lockTimeout) != NamedMutexC::acquired) {
-    return nullptr;
+  static std::mutex& guard = *new std::mutex;
+  const std::lock_guard lock(guard);
+  if (!place) {
+    auto made = std::make_unique<NamedMutexC>(name);
+    place = made->isValid() ? made.release() : nullptr;
   }
-  const std::unique_ptr<NamedMutexC, void (*)(NamedMutexC*)> unlocked(
-      &system, [](NamedMutexC* held) { held->unlock(); });
-  if (MutexPtr mutex = present()) {
-    return mutex;
-  }
-  MutexPtr mutex = std::make_shared<NamedMutexC>(name);
-  const std::lock_guard lock(places().guard);
-  return places().mutexes[place] = std::move(mutex);
+  return place;
 }
 
 }  // namespace
@@ -65,7 +46,7 @@ NamedMutexC::Result NamedMutexC::lock(std::uint32_t timeout) {
   }
   switch (mutex_->lock(timeout)) {
     case surveyjob::platform::MutexResult::acquired:
-      lastTimeout_ = timeout;
+      lastTimeout_.store(timeout, std::memory_order_relaxed);
       return acquired;
     case surveyjob::platform::MutexResult::timedOut:
       return timedOut;
@@ -102,29 +83,25 @@ void NamedMutexC::unlockAll(std::uint16_t& count, std::uint32_t& timeout) {
   }
 }
 
-MutexPtr getTransactionMutex() {
-  return mutexAt(0, "ODM_TRANSACTION_MX");
+NamedMutexC* getTransactionMutex() {
+  static constinit std::atomic<NamedMutexC*> place;
+  return mutexAt(place, "ODM_TRANSACTION_MX");
 }
-MutexPtr getStorageMutex() {
-  return mutexAt(1, "ODM_STORAGE_MX");
+NamedMutexC* getStorageMutex() {
+  static constinit std::atomic<NamedMutexC*> place;
+  return mutexAt(place, "ODM_STORAGE_MX");
 }
-MutexPtr getDbRegistryMutex() {
-  return mutexAt(2, "ODM_DBREGISTRY_MX");
+NamedMutexC* getKV7StorageRegistryMutex() {
+  static constinit std::atomic<NamedMutexC*> place;
+  return mutexAt(place, "ODM_KV7STORAGEREGISTRY_MX");
 }
-MutexPtr getKV7StorageRegistryMutex() {
-  return mutexAt(3, "ODM_KV7STORAGEREGISTRY_MX");
+NamedMutexC* getTaskContextMutex() {
+  static constinit std::atomic<NamedMutexC*> place;
+  return mutexAt(place, "ODM_TASKCONTEXT_MX");
 }
-MutexPtr getTaskContextMutex() {
-  return mutexAt(4, "ODM_TASKCONTEXT_MX");
-}
-MutexPtr getStorageFactoryMutex() {
-  return mutexAt(5, "ODM_STORAGEFACTORY_MX");
-}
-
-void deleteMutexes() {
-  std::array<MutexPtr, 6> last;
-  const std::lock_guard lock(places().guard);
-  last.swap(places().mutexes);
+NamedMutexC* getStorageFactoryMutex() {
+  static constinit std::atomic<NamedMutexC*> place;
+  return mutexAt(place, "ODM_STORAGEFACTORY_MX");
 }
 
 namespace {
@@ -140,11 +117,11 @@ void check(NamedMutexC::Result result) {
 
 }  // namespace
 
-ObjectLayerLock::ObjectLayerLock(MutexPtr mutex, std::uint32_t timeout) : mutex_(std::move(mutex)) {
+ObjectLayerLock::ObjectLayerLock(NamedMutexC* mutex, std::uint32_t timeout) : mutex_(mutex) {
   check(mutex_ ? mutex_->lock(timeout) : NamedMutexC::failed);
 }
 
-void ObjectLayerLock::yieldAndReacquire(const MutexPtr& second) {
+void ObjectLayerLock::yieldAndReacquire(NamedMutexC* second) {
   std::uint16_t count = 0;
   std::uint32_t timeout = lockTimeout;
   mutex_->unlockAll(count, timeout);

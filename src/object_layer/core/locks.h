@@ -24,6 +24,7 @@ public:
   explicit NamedMutexC(const char* name);
 
   const std::string& getName() const { return name_; }
+  bool isValid() const { return mutex_ != nullptr; }
   /// One level more for the calling task, which may hold the mutex already.
   Result lock(std::uint32_t timeout);
   /// The levels before a failing one stay held.
@@ -40,33 +41,28 @@ private:
   std::atomic<std::uint32_t> lastTimeout_{lockTimeout};
 };
 
-using MutexPtr = std::shared_ptr<NamedMutexC>;  // who holds a mutex keeps it alive
-
-/// Each is made on first use; null when that is not possible.
-MutexPtr getTransactionMutex();
-MutexPtr getStorageMutex();
-MutexPtr getDbRegistryMutex();
-MutexPtr getKV7StorageRegistryMutex();
-MutexPtr getTaskContextMutex();
-MutexPtr getStorageFactoryMutex();
-/// Lets go of all six.
-void deleteMutexes();
+/// Each is made on first use and stays until the process ends; null when it can't be made.
+NamedMutexC* getTransactionMutex();
+NamedMutexC* getStorageMutex();
+NamedMutexC* getKV7StorageRegistryMutex();
+NamedMutexC* getTaskContextMutex();
+NamedMutexC* getStorageFactoryMutex();
 
 /// Holds a mutex for a block of code: ERR_Lock_Timeout when it is not granted in time,
 /// ERR_Mutex_Not_Initialised when there is none.
 class ObjectLayerLock {
 public:
-  explicit ObjectLayerLock(MutexPtr mutex, std::uint32_t timeout = lockTimeout);
+  explicit ObjectLayerLock(NamedMutexC* mutex, std::uint32_t timeout = lockTimeout);
   ~ObjectLayerLock() { mutex_->unlock(); }
   ObjectLayerLock(const ObjectLayerLock&) = delete;
   ObjectLayerLock& operator=(const ObjectLayerLock&) = delete;
 
   /// Lets other tasks in: releases this mutex and the second one (null for none) completely, then
   /// takes the second one and this one again as many levels deep as before.
-  void yieldAndReacquire(const MutexPtr& second);
+  void yieldAndReacquire(NamedMutexC* second);
 
 private:
-  MutexPtr mutex_;
+  NamedMutexC* mutex_;
 };
 
 /// The calling thread; the identity of a task.

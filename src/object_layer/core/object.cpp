@@ -93,7 +93,6 @@ void d_ObjectC::assignId(const ObjectIdC& id) {
 void d_ObjectC::becomeStored(const ObjectIdC& id) {
   id_ = id;
   state_ = State::clean;
-  refreshReferenceIds();  // the values that it has read name no database
 }
 
 void d_ObjectC::mark_modified() {
@@ -197,6 +196,16 @@ d_Ref_AnyC::d_Ref_AnyC(const d_ObjectC* object) {
 d_Ref_AnyC::d_Ref_AnyC(const d_Ref_AnyC& other)
     : API::ImplObjectC(other), trace_(other.trace_), id_(other.id_) {
   refreshObjectId();
+}
+d_Ref_AnyC::d_Ref_AnyC(d_Ref_AnyC&& other) noexcept
+    : trace_(std::move(other.trace_)), id_(std::move(other.id_)) {
+  refreshObjectId();
+}
+d_Ref_AnyC& d_Ref_AnyC::operator=(d_Ref_AnyC&& other) noexcept {
+  trace_ = std::move(other.trace_);
+  id_ = std::move(other.id_);
+  refreshObjectId();
+  return *this;
 }
 d_Ref_AnyC& d_Ref_AnyC::operator=(const d_Ref_AnyC& other) {
   trace_ = other.trace_;

@@ -143,6 +143,7 @@ private:
 
   ObjectIdC id_;
   State state_ = State::unsaved;
+  std::uint32_t place_ = 0;                // among the objects that the transaction holds
   d_TransactionC* transaction_ = nullptr;  // the one that holds the object
   mutable std::shared_ptr<TraceT> trace_;  // made by the first reference to the object itself
 };
@@ -171,7 +172,9 @@ public:
   explicit d_Ref_AnyC(const d_ObjectC* object);
   /// Copies take the id that the object has got meanwhile.
   d_Ref_AnyC(const d_Ref_AnyC&);
+  d_Ref_AnyC(d_Ref_AnyC&&) noexcept;
   d_Ref_AnyC& operator=(const d_Ref_AnyC&);
+  d_Ref_AnyC& operator=(d_Ref_AnyC&&) noexcept;
   ~d_Ref_AnyC() override;
   d_Ref_AnyC& operator=(const d_ObjectC* object);
   API::BaseC* GetApiBase() const override;
@@ -220,10 +223,15 @@ public:
 
   d_RefC() = default;
   d_RefC(const d_RefC&) = default;
+  d_RefC(d_RefC&&) = default;
   /// ERR_Wrong_Type for a reference to an object of another class.
   explicit d_RefC(const d_Ref_AnyC& reference) : d_Ref_AnyC(reference) { checkClassId(classId); }
   explicit d_RefC(const T* object) : d_Ref_AnyC(object) {}
+  /// To the stored object of this number.
+  d_RefC(const DatabaseRegistryHandleC& database, std::uint32_t uniqueId)
+      : d_Ref_AnyC(d_ObjectC::ObjectIdC(database, classId, uniqueId)) {}
   d_RefC& operator=(const d_RefC&) = default;
+  d_RefC& operator=(d_RefC&&) = default;
   d_RefC& operator=(const d_ObjectC* object) {
     assignObject(object, classId);
     return *this;
@@ -233,7 +241,11 @@ public:
   }
 
   /// Null when there is no object, or one of another class.
-  T* ptr() const { return dynamic_cast<T*>(resolve()); }
+  T* ptr() const {
+    d_ObjectC* const object = resolve();
+    return object && object->getObjectId().hasClassId(classId) ? static_cast<T*>(object)
+                                                               : dynamic_cast<T*>(object);
+  }
   T* operator->() const { return ptr(); }
 };
 

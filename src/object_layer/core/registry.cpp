@@ -1,78 +1,51 @@
 #include "object_layer/core/registry.h"
 
-#include <algorithm>
-
-#include "object_layer/core/instance.h"
-#include "object_layer/core/locks.h"
+#include <mutex>
+#include <utility>
 
 namespace ODM {
 
-namespace {
+// Places are never destroyed: there may be handles until the very end of the process.
+struct DatabaseRegistryHandleC::PlacesT {
+  std::mutex guard;
+  PlaceT* firstFree = nullptr;
 
-InstanceC<DatabaseRegistryC>& registry() {
-  static auto& place = *new InstanceC<DatabaseRegistryC>;
-  return place;
-}
-
-}  // namespace
-
-void DatabaseRegistryEntryC::setState(State state) {
-  if (state == destroyed) {
-    database_ = nullptr;
+  static PlacesT& all() {
+    static PlacesT& places = *new PlacesT;
+    return places;
   }
-  state_ = database_ ? state : destroyed;
+};
+
+DatabaseRegistryHandleC::DatabaseRegistryHandleC(d_DatabaseC& database) {
+  PlacesT& places = PlacesT::all();
+  const std::lock_guard lock(places.guard);
+  place_ =
+      places.firstFree ? std::exchange(places.firstFree, places.firstFree->nextFree) : new PlaceT;
+  place_->database = &database;
+  user_ = place_->user;
 }
 
-void DatabaseRegistryEntryC::setOpen(const std::string& name) {
-  if (openName_ != name) {
-    openName_ = name;
-    ++contents_;
+void DatabaseRegistryHandleC::giveBack() noexcept {
+  PlacesT& places = PlacesT::all();
+  const std::lock_guard lock(places.guard);
+  ++place_->user;  // first: nobody takes what follows for the former user's
+  place_->database = nullptr;
+  place_->isOpen = false;
+  place_->nextFree = std::exchange(places.firstFree, place_);
+  release();
+}
+
+void DatabaseRegistryHandleC::setOpen(const std::string& name) const {
+  if (place_->openName != name) {
+    place_->openName = name;
+    ++place_->contents;
   }
-  ++openings_;
-  setState(open);
+  ++place_->openings;
+  place_->isOpen = true;
 }
 
-std::shared_ptr<DatabaseRegistryC> DatabaseRegistryC::instance() {
-  return registry().get();
-}
-void DatabaseRegistryC::cleanUp() {
-  registry().reset();
-}
-
-DatabaseRegistryC::Entries::const_iterator DatabaseRegistryC::find(
-    const d_DatabaseC* database) const {
-  return std::find_if(entries_.begin(), entries_.end(),
-                      [&](const auto& entry) { return entry->getDatabase() == database; });
-}
-
-DatabaseRegistryHandleC DatabaseRegistryC::registerDatabase(d_DatabaseC* database,
-                                                            const std::string& name) {
-  if (!database) {
-    return {};
-  }
-  const ObjectLayerLock lock(getDbRegistryMutex());
-  auto found = find(database);
-  if (found == entries_.end()) {
-    entries_.push_back(std::make_shared<DatabaseRegistryEntryC>(
-        database, static_cast<std::uint16_t>(lastId_ + 1), name, DatabaseRegistryEntryC::closed));
-    ++lastId_;
-    found = std::prev(entries_.end());
-  }
-  return DatabaseRegistryHandleC(*found);
-}
-
-DatabaseRegistryHandleC DatabaseRegistryC::findEntry(const d_DatabaseC* database) const {
-  if (!database) {
-    return {};
-  }
-  const ObjectLayerLock lock(getDbRegistryMutex());
-  const auto found = find(database);
-  return found != entries_.end() ? DatabaseRegistryHandleC(*found) : DatabaseRegistryHandleC();
-}
-
-void DatabaseRegistryC::purge(bool keepUsed) {
-  const ObjectLayerLock lock(getDbRegistryMutex());
-  std::erase_if(entries_, [&](const auto& entry) { return !keepUsed || entry.use_count() == 1; });
+void DatabaseRegistryHandleC::setClosed() const {
+  place_->isOpen = false;
 }
 
 }  // namespace ODM

@@ -13,17 +13,24 @@ InstanceC<TaskContextC>& context() {
 }
 
 // The calling task's slot, for which it asks with every step: only the task itself sets it, so that
-// it needs no lock. It is good until the next clean-up. What is destroyed later than it, such as
-// static objects, looks into the map again.
-enum class Own { unknown, known, gone };
-thread_local Own own = Own::unknown;
+// it needs no lock. It is good until the next clean-up. What is destroyed later than its keeper,
+// such as static objects, looks into the map again.
 struct OwnSlotT {
-  ~OwnSlotT() { own = Own::gone; }
-  std::shared_ptr<TaskSlot> slot;
+  TaskSlot* slot = nullptr;
   std::uint32_t cleanUps = 0;
+  bool isKeeperGone = false;
 };
-thread_local OwnSlotT ownSlot;
-std::atomic<std::uint32_t> cleanUps;
+constinit thread_local OwnSlotT own;
+struct KeeperT {
+  ~KeeperT() { own = {.isKeeperGone = true}; }
+  std::shared_ptr<TaskSlot> slot;
+};
+thread_local KeeperT keeper;
+constinit std::atomic<std::uint32_t> cleanUps{0};
+
+bool isOwnKnown() {
+  return own.slot && own.cleanUps == cleanUps;
+}
 
 }  // namespace
 
@@ -35,9 +42,17 @@ void TaskContextC::cleanUp() {
   context().reset();
 }
 
+d_TransactionC* TaskContextC::transaction() {
+  if (isOwnKnown()) {
+    return own.slot->transaction;
+  }
+  const std::shared_ptr<TaskSlot> slot = instance()->getSlot();
+  return slot ? slot->transaction.load() : nullptr;
+}
+
 std::shared_ptr<TaskSlot> TaskContextC::getSlot() const {
-  if (own == Own::known && ownSlot.cleanUps == cleanUps) {
-    return ownSlot.slot;
+  if (isOwnKnown()) {
+    return keeper.slot;
   }
   const ObjectLayerLock lock(getTaskContextMutex());
   const auto found = slots_.find(getCurrentTaskId());
@@ -49,10 +64,10 @@ void TaskContextC::setSlot(std::shared_ptr<TaskSlot> slot) {
   if (slot) {
     // What no transaction uses is mostly an ended task's.
     std::erase_if(slots_, [](const auto& each) { return each.second.use_count() == 1; });
-    if (own != Own::gone) {
-      ownSlot.slot = slot;
-      ownSlot.cleanUps = cleanUps;
-      own = Own::known;
+    if (!own.isKeeperGone) {
+      keeper.slot = slot;
+      own.slot = slot.get();
+      own.cleanUps = cleanUps;
     }
     slots_[getCurrentTaskId()] = std::move(slot);
   }

@@ -22,6 +22,9 @@ public:
   static std::shared_ptr<TaskContextC> instance();
   static void cleanUp();
 
+  /// The one that the calling task has begun last; null when it has never begun one.
+  static d_TransactionC* transaction();
+
   /// Of the calling task; null when it has none yet.
   std::shared_ptr<TaskSlot> getSlot() const;
   void setSlot(std::shared_ptr<TaskSlot> slot);

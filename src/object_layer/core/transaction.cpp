@@ -91,9 +91,12 @@ void d_TransactionC::begin(bool keepOriginals, bool allowDirtyReadOnly) {
 }
 
 d_TransactionC* d_TransactionC::current() {
+  d_TransactionC* const own = TaskContextC::transaction();
+  if (own && own->lock_) {
+    return own;  // the others wait for it
+  }
   const ObjectLayerLock lock(getTransactionMutex());
-  const std::shared_ptr<TaskSlot> slot = TaskContextC::instance()->getSlot();
-  return slot ? slot->transaction.load() : nullptr;
+  return TaskContextC::transaction();
 }
 
 d_TransactionC& d_TransactionC::currentActive() {
@@ -208,7 +211,7 @@ void d_TransactionC::checkWritable() const {
       if (allowDirtyReadOnly_) {
         raise(ERR_Transaction_Read_Only);
       }
-      if (!openStorage(database) || database.getEntry()->getContents() != enlisted.contents) {
+      if (!openStorage(database) || !database.hasContents(enlisted.contents)) {
         raise(ERR_Database_Closed);
       }
     }
@@ -315,19 +318,19 @@ void d_TransactionC::reset() {
     }
   }
   databases_.clear();
-  loaded_.clear();
-  for (const d_ObjectC* held : std::exchange(held_, {})) {
-    auto* const object = const_cast<d_ObjectC*>(held);
-    object->transaction_ = nullptr;
+  while (!held_.empty()) {
+    d_ObjectC* const object = held_.back();
+    letGo(object);
     d_ObjectC::discard(object);
   }
+  held_.shrink_to_fit();
 }
 
 // ---- Objects
 
 d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& database) {
   const auto found = databases_.find(database);
-  const std::uint32_t opening = database.isNull() ? 0 : database.getEntry()->getOpenings();
+  const std::uint32_t opening = database.getOpenings();
   if (found != databases_.end() && (found->second.opening == opening || !database.isOpen())) {
     return found->second;
   }
@@ -338,9 +341,9 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& 
   if (!storage) {
     raise(ERR_Not_Connected);
   }
-  const std::uint32_t contents = database.getEntry()->getContents();
+  const std::uint32_t contents = database.getContents();
   if (found != databases_.end() && found->second.contents != contents) {
-    forgetContents(database, found->second);
+    forgetContents(found->second);
   }
   const auto [place, isNew] = databases_.try_emplace(database);
   try {
@@ -358,12 +361,12 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& 
 
 // Another database has been opened in place of the one that the transaction knows. What was changed
 // there can't be written any more; what was read there must not be taken for objects of this one.
-void d_TransactionC::forgetContents(const DatabaseRegistryHandleC& database, Enlisted& enlisted) {
+void d_TransactionC::forgetContents(Enlisted& enlisted) {
   if (enlisted.work && enlisted.work->hasChanges()) {
     raise(ERR_Database_Closed);
   }
   enlisted.work = nullptr;
-  std::erase_if(loaded_, [&](const auto& each) { return each.first.getDatabase() == database; });
+  enlisted.loaded.clear();
 }
 
 // What belongs to the caller or to another task's transaction is not changed here: it would not be
@@ -372,8 +375,8 @@ void d_TransactionC::checkHeld(const d_ObjectC& object) const {
   if (object.transaction_ != this) {
     raise(ERR_No_Transaction);
   }
-  const auto found = loaded_.find(object.getObjectId());
-  if (found == loaded_.end() || found->second != &object) {
+  d_ObjectC* present = nullptr;
+  if (!lookupLoaded(object.getObjectId(), present) || present != &object) {
     raise(ERR_Database_Closed);
   }
 }
@@ -391,8 +394,17 @@ UnitOfWorkC& d_TransactionC::getUnitOfWork(const DatabaseRegistryHandleC& databa
 }
 
 void d_TransactionC::hold(d_ObjectC* object) {
-  held_.insert(object);
+  held_.push_back(object);
+  object->place_ = static_cast<std::uint32_t>(held_.size() - 1);
   object->transaction_ = this;
+}
+
+// The last one takes its place.
+void d_TransactionC::letGo(d_ObjectC* object) noexcept {
+  object->transaction_ = nullptr;
+  held_.back()->place_ = object->place_;
+  held_[object->place_] = held_.back();
+  held_.pop_back();
 }
 
 d_ObjectC* d_TransactionC::loadObject(const d_ObjectC::ObjectIdC& id) {
@@ -403,7 +415,7 @@ d_ObjectC* d_TransactionC::loadObject(const d_ObjectC::ObjectIdC& id) {
   std::unique_ptr<d_ObjectC> object = readObject(id);
   if (object) {
     hold(object.get());
-    loaded_.emplace(id, object.get());
+    databases_.find(id.getDatabase())->second.loaded.add(id, object.get());
   }
   return object.release();
 }
@@ -454,53 +466,45 @@ void d_TransactionC::deleteStored(d_ObjectC& object) {
   checkHeld(object);
   work.registerOriginal(object, keepOriginals_);
   work.addDeleted(id);
-  loaded_[id] = nullptr;
+  enlist(id.getDatabase()).loaded.put(id, nullptr);
 }
 
 void d_TransactionC::forgetObject(d_ObjectC* object) noexcept {
-  object->transaction_ = nullptr;
-  held_.erase(object);
-  const auto loaded = loaded_.find(object->getObjectId());
-  if (loaded != loaded_.end() && loaded->second == object) {
-    loaded_.erase(loaded);
-  }
+  letGo(object);
   const auto place = databases_.find(object->getObjectId().getDatabase());
-  if (place != databases_.end() && place->second.work) {
+  if (place == databases_.end()) {
+    return;
+  }
+  place->second.loaded.remove(object->getObjectId(), object);
+  if (place->second.work) {
     place->second.work->removeObject(object);
   }
 }
 
 bool d_TransactionC::lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& object) const {
-  const auto found = loaded_.find(id);
   const auto database = databases_.find(id.getDatabase());
-  if (found == loaded_.end() || database == databases_.end() ||
-      database->second.contents != id.getDatabase().getEntry()->getContents()) {
+  if (database == databases_.end() || !id.getDatabase().hasContents(database->second.contents)) {
     return false;
   }
-  object = found->second;
+  const ObjectTableC::EntryT* const found = database->second.loaded.find(id);
+  if (!found) {
+    return false;
+  }
+  object = found->object;
   return true;
 }
 
 void d_TransactionC::rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& to) {
   const d_ObjectC::ObjectIdC& from = object->getObjectId();
-  if (from == to || held_.count(object) == 0) {
+  if (from == to) {
     return;
   }
-  if (to.isStored()) {
-    loaded_[to] = object;
+  if (const auto place = databases_.find(to.getDatabase());
+      place != databases_.end() && to.isStored()) {
+    place->second.loaded.put(to, object);
   }
-  const auto former = loaded_.find(from);
-  if (former != loaded_.end() && former->second == object) {
-    loaded_.erase(former);
-  }
-}
-
-void d_TransactionC::replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to) {
-  for (const auto& [id, object] : loaded_) {
-    if (object && (id.hasClassId(ClassTraits<TechnicalPointC>::id) ||
-                   id.hasClassId(ClassTraits<CodeInstanceC>::id))) {
-      object->replaceReference(from.getObjectId(), to);
-    }
+  if (const auto place = databases_.find(from.getDatabase()); place != databases_.end()) {
+    place->second.loaded.remove(from, object);
   }
 }
 

@@ -7,11 +7,11 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <unordered_map>
-#include <unordered_set>
+#include <vector>
 
 #include "object_layer/core/locks.h"
 #include "object_layer/core/object.h"
+#include "object_layer/core/object_table.h"
 #include "object_layer/core/task_context.h"
 #include "object_layer/core/unit_of_work.h"
 
@@ -65,7 +65,7 @@ public:
   void forgetObject(d_ObjectC* object) noexcept;
 
   /// Whether the transaction holds the object.
-  bool findObject(const d_ObjectC* object) const { return held_.count(object) != 0; }
+  bool findObject(const d_ObjectC* object) const { return object->transaction_ == this; }
   /// Whether the transaction has read, or deleted, an object with this id.
   bool isLoaded(const d_ObjectC::ObjectIdC& id) const {
     d_ObjectC* object;
@@ -75,8 +75,8 @@ public:
   bool lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& object) const;
   /// The object gets another id, or its first one.
   void rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& to);
-  /// Points the references of all objects that the transaction has read to another abstract point.
-  void replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to);
+  /// All that it has read, or that is new, in any order.
+  const std::vector<d_ObjectC*>& getObjects() const { return held_; }
 
 private:
   enum class State { idle, active, writing, aborting };
@@ -85,12 +85,7 @@ private:
     std::unique_ptr<UnitOfWorkC> work;  // null until something changes
     std::uint32_t opening = 0;          // of the database, when its storage transaction started
     std::uint32_t contents = 0;         // what was open then
-  };
-  /// Ids that follow each other stand side by side.
-  struct IdHashT {
-    std::size_t operator()(const d_ObjectC::ObjectIdC& id) const noexcept {
-      return id.getUniqueId() + id.getClassId() * std::size_t{0x9E3779B97F4A7C15};
-    }
+    ObjectTableC loaded;                // what was read from it, or deleted there
   };
   /// By the address of the registry entry: databases are always visited in the same order.
   using Databases = std::map<DatabaseRegistryHandleC, Enlisted>;
@@ -98,9 +93,10 @@ private:
   void takeLock();
   void leaveSlot();
   Enlisted& enlist(const DatabaseRegistryHandleC& database);
-  void forgetContents(const DatabaseRegistryHandleC& database, Enlisted& enlisted);
+  static void forgetContents(Enlisted& enlisted);
   void checkHeld(const d_ObjectC& object) const;
   void hold(d_ObjectC* object);
+  void letGo(d_ObjectC* object) noexcept;
   void write(bool isCheckpoint);
   void withdrawNumbers();
   void checkWritable() const;
@@ -114,9 +110,7 @@ private:
   State state_ = State::idle;
   bool keepOriginals_ = true;
   bool allowDirtyReadOnly_ = false;
-  std::unordered_set<const d_ObjectC*> held_;  // every object that it frees at its end
-  /// Null for an object deleted meanwhile.
-  std::unordered_map<d_ObjectC::ObjectIdC, d_ObjectC*, IdHashT> loaded_;
+  std::vector<d_ObjectC*> held_;  // every object that it frees at its end
   Databases databases_;
   std::optional<ObjectLayerLock> lock_;
   std::shared_ptr<TaskSlot> slot_;  // of the task that began the transaction

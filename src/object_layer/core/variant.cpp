@@ -50,11 +50,11 @@ API::BaseC* VariantC::GetApiBase() const {
   return apiHandle(*this, HandleRole::variant);
 }
 
-VariantC::VariantC(ValueTypeT type, const char* text, std::uint32_t length) : type_(type) {
+VariantC::VariantC(ValueTypeT, const char* text, std::uint32_t length) {
   setASCIIStringVal(text, length);
 }
 
-VariantC::VariantC(ValueTypeT type, const wchar_t* text, std::uint32_t length) : type_(type) {
+VariantC::VariantC(ValueTypeT, const wchar_t* text, std::uint32_t length) {
   setWStringVal(text, length);
 }
 
@@ -62,11 +62,11 @@ VariantC::VariantC(ValueTypeT type, const d_Ref_AnyC& reference) {
   setReference(type, reference);
 }
 
-VariantC::VariantC(ValueTypeT type, PhysicalQuantityKindT quantity)
-    : type_(type), quantity_(quantity) {
+VariantC::VariantC(ValueTypeT type, PhysicalQuantityKindT quantity) : quantity_(quantity) {
   if (type > lastType) {
     raise(ERR_Value_Does_Not_Fit_Type);
   }
+  setType(type);
 }
 
 void VariantC::setType(ValueTypeT type) {
@@ -74,10 +74,15 @@ void VariantC::setType(ValueTypeT type) {
     return;
   }
   type_ = type;
-  bits_ = 0;
-  text_.clear();
-  wideText_.clear();
-  reference_.clear();
+  if (type == VT_WString) {
+    value_.emplace<std::wstring>();
+  } else if (type == VT_ASCIIString) {
+    value_.emplace<std::string>();
+  } else if (isReference()) {
+    value_.emplace<d_Ref_AnyC>();
+  } else {
+    value_.emplace<std::uint64_t>(0);
+  }
 }
 
 void VariantC::checkType(ValueTypeT type) const {
@@ -92,7 +97,7 @@ void VariantC::setWStringVal(const wchar_t* text, std::uint32_t length) {
     raise(ERR_Buffer_Too_Long);
   }
   setType(VT_WString);
-  wideText_ = std::move(given);
+  value_ = std::move(given);
 }
 
 void VariantC::setASCIIStringVal(const char* text, std::uint32_t length) {
@@ -101,43 +106,55 @@ void VariantC::setASCIIStringVal(const char* text, std::uint32_t length) {
     raise(ERR_Buffer_Too_Long);
   }
   setType(VT_ASCIIString);
-  text_ = std::move(given);
+  value_ = std::move(given);
 }
 
 void VariantC::copyWStringVal(wchar_t* buffer, std::uint32_t& size) const {
   std::uint32_t length;
   getWStringVal(&length);
-  copyText(wideText_, buffer, size);
+  copyText(std::get<std::wstring>(value_), buffer, size);
   size = length;
 }
 
 void VariantC::copyASCIIStringVal(char* buffer, std::uint32_t& size) const {
   std::uint32_t length;
   getASCIIStringVal(&length);
-  copyText(text_, buffer, size);
+  copyText(std::get<std::string>(value_), buffer, size);
   size = length;
 }
 
 const wchar_t* VariantC::getWStringVal(std::uint32_t* length) const {
   checkType(VT_WString);
+  const wchar_t* const text = std::get<std::wstring>(value_).c_str();
   if (length) {
-    *length = WStringC<longestText>::wstrlen(wideText_.c_str());
+    *length = WStringC<longestText>::wstrlen(text);
   }
-  return wideText_.c_str();
+  return text;
 }
 
 const char* VariantC::getASCIIStringVal(std::uint32_t* length) const {
   checkType(VT_ASCIIString);
+  const std::string& text = std::get<std::string>(value_);
   if (length) {
-    *length = static_cast<std::uint32_t>(text_.size());
+    *length = static_cast<std::uint32_t>(text.size());
   }
-  return text_.c_str();
+  return text.c_str();
+}
+
+const d_Ref_AnyC& VariantC::getReference() const {
+  static const d_Ref_AnyC& null = *new d_Ref_AnyC;
+  const auto* const reference = std::get_if<d_Ref_AnyC>(&value_);
+  return reference ? *reference : null;
 }
 
 void VariantC::setReference(ValueTypeT type, const d_Ref_AnyC& reference) {
+  d_Ref_AnyC given = reference;  // it may be this one's
   setType(type);
-  reference_ = reference;
-  if (reference_.hasUniqueId()) {
+  if (!isReference()) {
+    return;
+  }
+  value_ = std::move(given);
+  if (getReference().hasUniqueId()) {
     setReference(getDatabase(), getUniqueId());
   }
 }
@@ -146,7 +163,7 @@ void VariantC::setReference(const DatabaseRegistryHandleC& database, std::uint32
   const DomainClassIDEnumT classId = type_ == VT_TechPointRef ? ClassTraits<TechnicalPointC>::id
                                      : type_ == VT_VectorRef  ? ClassTraits<VectorC>::id
                                                               : ClassTraits<FeatureC>::id;
-  reference_ = d_Ref_AnyC(d_ObjectC::ObjectIdC(database, classId, uniqueId));
+  value_ = d_Ref_AnyC(d_ObjectC::ObjectIdC(database, classId, uniqueId));
 }
 
 void VariantC::setDatabase(const DatabaseRegistryHandleC& database) {
@@ -164,21 +181,25 @@ void VariantC::setFeatureRefVal(const d_RefC<FeatureC>& reference) {
 }
 d_RefC<TechnicalPointC> VariantC::getTechPointRefVal() const {
   checkType(VT_TechPointRef);
-  return d_RefC<TechnicalPointC>(reference_);
+  return d_RefC<TechnicalPointC>(getReference());
 }
 d_RefC<VectorC> VariantC::getVectorRefVal() const {
   checkType(VT_VectorRef);
-  return d_RefC<VectorC>(reference_);
+  return d_RefC<VectorC>(getReference());
 }
 d_RefC<FeatureC> VariantC::getFeatureRefVal() const {
   checkType(VT_FeatureRef);
-  return d_RefC<FeatureC>(reference_);
+  return d_RefC<FeatureC>(getReference());
 }
 
 bool VariantC::resolveReference(const d_ObjectC::ObjectIdC& owner) {
-  const bool hasNumber = reference_.refreshObjectId();
-  if (!owner.sameDatabaseOrUnset(reference_.getObjectId())) {
-    reference_.clear();
+  auto* const reference = std::get_if<d_Ref_AnyC>(&value_);
+  if (!reference) {
+    return false;
+  }
+  const bool hasNumber = reference->refreshObjectId();
+  if (!owner.sameDatabaseOrUnset(reference->getObjectId())) {
+    reference->clear();
     return false;
   }
   if (getDatabase().isNull() && getUniqueId() != 0) {
@@ -207,15 +228,15 @@ void VariantC::serialize(OutStreamC& stream) const {
   stream.put(static_cast<std::uint8_t>(type_));
   stream.put(static_cast<std::uint8_t>(quantity_));
   if (type_ == VT_WString) {
-    stream.put(wideText_.c_str());
+    stream.put(getWStringVal());
   } else if (type_ == VT_ASCIIString) {
-    stream.put(text_);
+    stream.put(getASCIIStringVal());
   } else if (type_ == VT_Boolean) {
     stream.put(getBooleanVal());
   } else if (isReference()) {
     stream.put(getUniqueId());
   } else if (type_ <= lastType) {
-    stream.write(reinterpret_cast<const char*>(&bits_), plainSize[type_]);
+    stream.write(reinterpret_cast<const char*>(&std::get<std::uint64_t>(value_)), plainSize[type_]);
   }
 }
 
@@ -229,11 +250,12 @@ void VariantC::deserialize(InStreamC& stream) {
   if (type == VT_WString) {
     std::uint16_t count;
     stream.get(count);
-    found.wideText_.resize(count);
-    stream.get(found.wideText_.data(), count);
-    found.wideText_.resize(std::wcslen(found.wideText_.c_str()));
+    auto& text = std::get<std::wstring>(found.value_);
+    text.resize(count);
+    stream.get(text.data(), count);
+    text.resize(std::wcslen(text.c_str()));
   } else if (type == VT_ASCIIString) {
-    stream.get(found.text_);
+    stream.get(std::get<std::string>(found.value_));
   } else if (type == VT_Boolean) {
     bool value;
     stream.get(value);
@@ -243,9 +265,10 @@ void VariantC::deserialize(InStreamC& stream) {
     stream.get(uniqueId);
     found.setReference({}, uniqueId);
   } else if (type <= lastType) {
-    char bytes[sizeof bits_ + 1] = {};
+    auto& bits = std::get<std::uint64_t>(found.value_);
+    char bytes[sizeof bits + 1] = {};
     stream.read(bytes, plainSize[type]);
-    std::memcpy(&found.bits_, bytes, sizeof bits_);
+    std::memcpy(&bits, bytes, sizeof bits);
   }
   found.quantity_ = quantity;
   *this = std::move(found);
@@ -276,17 +299,18 @@ bool VariantC::compare(const VariantC& other, Compare holds) const {
     case VT_TechPointRef:
     case VT_VectorRef:
     case VT_FeatureRef: {
-      const std::uint32_t own = numberOf(reference_), others = numberOf(other.reference_);
-      return own == others ? reference_.hasNumberOf(other.reference_) : holds(own, others);
+      const d_Ref_AnyC &one = getReference(), &two = other.getReference();
+      return numberOf(one) == numberOf(two) ? one.hasNumberOf(two)
+                                            : holds(numberOf(one), numberOf(two));
     }
     case VT_Float:
       return as(float{});
     case VT_Double:
       return as(double{});
     case VT_WString:
-      return holds(wideText_, other.wideText_);
+      return holds(std::get<std::wstring>(value_), std::get<std::wstring>(other.value_));
     case VT_ASCIIString:
-      return holds(text_, other.text_);
+      return holds(std::get<std::string>(value_), std::get<std::string>(other.value_));
     default:
       return false;
   }

@@ -21,6 +21,8 @@
 #include <surveyjob/values.h>
 
 #include <cstring>
+#include <string>
+#include <variant>
 
 #include "object_layer/core/object.h"
 #include "object_layer/core/stream.h"
@@ -34,15 +36,17 @@ public:
   VariantC() = default;
   /// The caller passes the type that matches the value.
   template <StreamNumber Number>
-  VariantC(ValueTypeT type, Number value, PhysicalQuantityKindT quantity)
-      : type_(type), quantity_(quantity) {
-    storeBits(value);
+  VariantC(ValueTypeT type, Number value, PhysicalQuantityKindT quantity) : quantity_(quantity) {
+    setType(type);
     if (isReference()) {
-      setReference({}, static_cast<std::uint32_t>(bits_));
+      setReference({}, static_cast<std::uint32_t>(bitsOf(value)));
+    } else {
+      storeBits(value);
     }
   }
   template <std::same_as<bool> Boolean>
-  VariantC(ValueTypeT type, Boolean value) : type_(type) {
+  VariantC(ValueTypeT type, Boolean value) {
+    setType(type);
     storeBits(value);
   }
   VariantC(ValueTypeT type, const char* text, std::uint32_t length);
@@ -99,9 +103,9 @@ public:
   d_RefC<FeatureC> getFeatureRefVal() const;
   bool isReference() const { return type_ >= VT_TechPointRef && type_ <= VT_FeatureRef; }
   /// Whatever it refers to; null for a value that is no reference.
-  const d_Ref_AnyC& getReference() const { return reference_; }
+  const d_Ref_AnyC& getReference() const;
   const DatabaseRegistryHandleC& getDatabase() const {
-    return reference_.getObjectId().getDatabase();
+    return getReference().getObjectId().getDatabase();
   }
   /// The stored form names no database: whoever reads a reference supplies it.
   void setDatabase(const DatabaseRegistryHandleC& database);
@@ -122,14 +126,22 @@ public:
 
 private:
   template <class Number>
+  static std::uint64_t bitsOf(Number value) {
+    std::uint64_t bits = 0;
+    std::memcpy(&bits, &value, sizeof value);
+    return bits;
+  }
+  /// A type that is neither a number nor a boolean keeps its zero value.
+  template <class Number>
   void storeBits(Number value) {
-    bits_ = 0;
-    std::memcpy(&bits_, &value, sizeof value);
+    if (auto* const bits = std::get_if<std::uint64_t>(&value_)) {
+      *bits = bitsOf(value);
+    }
   }
   template <class Number>
   Number bitsAs() const {
     Number value;
-    std::memcpy(&value, &bits_, sizeof value);
+    std::memcpy(&value, &std::get<std::uint64_t>(value_), sizeof value);
     return value;
   }
   template <class Number>
@@ -144,16 +156,14 @@ private:
   }
   void setReference(ValueTypeT type, const d_Ref_AnyC& reference);
   void setReference(const DatabaseRegistryHandleC& database, std::uint32_t uniqueId);
-  std::uint32_t getUniqueId() const { return reference_.getObjectId().getUniqueId(); }
+  std::uint32_t getUniqueId() const { return getReference().getObjectId().getUniqueId(); }
   template <class Compare>
   bool compare(const VariantC& other, Compare holds) const;
 
   ValueTypeT type_ = 0;
   PhysicalQuantityKindT quantity_ = 0;
-  std::uint64_t bits_ = 0;  // numbers and booleans
-  std::string text_;
-  std::wstring wideText_;
-  d_Ref_AnyC reference_;
+  /// What belongs to the type; bits for numbers and booleans, and for types without a value.
+  std::variant<std::uint64_t, std::string, std::wstring, d_Ref_AnyC> value_;
 };
 
 /// Compares relative to the larger magnitude: 0 when the numbers are equal within epsilon, else 1

@@ -7,8 +7,9 @@ namespace ODM {
 AbstractPointC::AbstractPointC(const wchar_t* pointId)
     : pointId_(checkedText<MAX_POINT_ID_SIZE>(pointId)) {}
 
-AbstractPointC::AbstractPointC(const ObjectIdC& id, const wchar_t* pointId, std::uint32_t status)
-    : pointId_(checkedText<MAX_POINT_ID_SIZE>(pointId)), status_(status) {
+AbstractPointC::AbstractPointC(const ObjectIdC& id, const WStringC<MAX_POINT_ID_SIZE>& pointId,
+                               std::uint32_t status)
+    : pointId_(pointId), status_(status) {
   becomeStored(id);
 }
 

@@ -17,7 +17,8 @@ public:
   AbstractPointC() = default;
   explicit AbstractPointC(const wchar_t* pointId);
   /// From storage.
-  AbstractPointC(const ObjectIdC& id, const wchar_t* pointId, std::uint32_t status);
+  AbstractPointC(const ObjectIdC& id, const WStringC<MAX_POINT_ID_SIZE>& pointId,
+                 std::uint32_t status);
   AbstractPointC(const AbstractPointC&) = default;
   AbstractPointC& operator=(const AbstractPointC&) = default;
   ~AbstractPointC() override;

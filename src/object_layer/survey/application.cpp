@@ -38,14 +38,15 @@ ApplicationC::ApplicationC(const wchar_t* applId, ApplDomainKindT domainKind, st
       domainKind_(domainKind),
       type_(checkedType(type)) {}
 
-ApplicationC::ApplicationC(const ObjectIdC& id, const wchar_t* applId, std::uint32_t version,
-                           ApplDomainKindT domainKind, std::uint32_t type, std::uint32_t infoFlag,
-                           std::uint32_t linkedObjectStatus, double creationTime,
-                           double modificationTime, std::unique_ptr<GenericResultC> genericSettings,
+ApplicationC::ApplicationC(const ObjectIdC& id, const WStringC<MAX_APPL_ID_SIZE>& applId,
+                           std::uint32_t version, ApplDomainKindT domainKind, std::uint32_t type,
+                           std::uint32_t infoFlag, std::uint32_t linkedObjectStatus,
+                           double creationTime, double modificationTime,
+                           std::unique_ptr<GenericResultC> genericSettings,
                            std::unique_ptr<GenericResultC> genericResult,
                            const d_RefC<InstrumentInfoC>& instrumentInfo,
                            const d_RefC<ZNTInstrumentSetupC>& instrumentSetup)
-    : applId_(checkedText<MAX_APPL_ID_SIZE>(applId)),
+    : applId_(applId),
       version_(version),
       domainKind_(domainKind),
       type_(type),

@@ -22,7 +22,7 @@ public:
   explicit ApplicationC(ApplDomainKindT domainKind = 0, std::uint32_t type = 0);
   ApplicationC(const wchar_t* applId, ApplDomainKindT domainKind, std::uint32_t type);
   /// From storage.
-  ApplicationC(const ObjectIdC& id, const wchar_t* applId, std::uint32_t version,
+  ApplicationC(const ObjectIdC& id, const WStringC<MAX_APPL_ID_SIZE>& applId, std::uint32_t version,
                ApplDomainKindT domainKind, std::uint32_t type, std::uint32_t infoFlag,
                std::uint32_t linkedObjectStatus, double creationTime, double modificationTime,
                std::unique_ptr<GenericResultC> genericSettings,

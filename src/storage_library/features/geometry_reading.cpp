@@ -127,7 +127,9 @@ Status StoredGeometry::read(Job& job, std::uint32_t feature, const Part& stored,
   if (!read) {
     return Status::invalidData;
   }
-  auto* terrain = dynamic_cast<GMP::TerrainModelC*>(read.get());
+  auto* const terrain = type == GMP::GeometryBaseC::TerrainModel
+                            ? static_cast<GMP::TerrainModelC*>(read.get())
+                            : nullptr;
   if (terrain) {
     if (Status status = openDataFile(job, dataFile); status != Status::ok) {
       return status;
@@ -218,9 +220,8 @@ short KV7_FEATURE::GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) 
   const short result = onJob(handle, [&](Job& job) {
     Status read = stored.read(job, key, {data.streamSize, data.stream},
                               data.dataFile ? job.geometry() : nullptr);
-    auto* terrain = dynamic_cast<GMP::TerrainModelC*>(stored.geometry.get());
-    if (read == Status::ok && terrain) {
-      read = statusOf(surveyjob::geometry::Access::keepContent(*terrain));
+    if (read == Status::ok && stored.parts.terrain) {
+      read = statusOf(surveyjob::geometry::Access::keepContent(*stored.parts.terrain));
     }
     const bool follows = isForced || (!isSkipped && (status & isLocked) != 0);
     if (read == Status::ok && follows && stored.geometry->GetSpatialReference()) {

@@ -85,12 +85,21 @@ GMP::QuadTreeObjectC::TypeT typeOnMap(GMP::GeometryBaseC::TypeT type) {
 }  // namespace
 
 SegmentLists::SegmentLists(const GMP::GeometryBaseC& geometry) {
-  if (const auto* own = dynamic_cast<const GMP::SegmentCollectionC*>(&geometry)) {
-    lists_[size_++] = const_cast<GMP::SegmentCollectionC*>(own);
-  }
-  if (const auto* line = dynamic_cast<const GMP::Polyline3DC*>(&geometry)) {
-    alignment_ = line->GetVerticalAlignment();
-    lists_[size_++] = alignment_.get();
+  auto& own = const_cast<GMP::GeometryBaseC&>(geometry);
+  switch (geometry.GetGeometryType()) {
+    case GMP::GeometryBaseC::Polyline2D:
+      lists_[size_++] = &static_cast<GMP::Polyline2DC&>(own);
+      break;
+    case GMP::GeometryBaseC::Polyline3D:
+      lists_[size_++] = &static_cast<GMP::Polyline3DC&>(own);
+      alignment_ = static_cast<GMP::Polyline3DC&>(own).GetVerticalAlignment();
+      lists_[size_++] = alignment_.get();
+      break;
+    case GMP::GeometryBaseC::Area2D:
+      lists_[size_++] = &static_cast<GMP::Area2DC&>(own);
+      break;
+    default:
+      break;
   }
 }
 

@@ -38,6 +38,12 @@ bool isSaved(Status ofTail) {
   return ofTail == Status::ok || ofTail == Status::formatVersion;
 }
 
+// After a failure that could not be made good, until the file is opened again.
+bool refusesAll(IDX_FILE& file) {
+  std::uint32_t records = 0;
+  return IDX_GetRecordCount(file, records) != engine::Status::ok;
+}
+
 // The system may have no more handles: then files that are not needed just now are closed.
 template <class Action>
 engine::Status withHandles(const IDX_FILE& file, Action&& action) {
@@ -341,10 +347,8 @@ Status Job::saveState() {
 }
 
 bool Job::isInDoubt(int number) {
-  std::uint32_t records = 0;
   return (commits_ && commits_->isInDoubt()) ||
-         (state(number) == FileState::open &&
-          IDX_GetRecordCount(files_[number], records) != engine::Status::ok);
+         (state(number) == FileState::open && refusesAll(files_[number]));
 }
 
 Status Job::close(int number) {
@@ -364,7 +368,7 @@ Status Job::close(int number) {
   }
   if (!usage_[number].changed) {
     file.forbidChanges();
-  } else if (IDX_Flush(file) != engine::Status::ok) {
+  } else if (IDX_Flush(file) != engine::Status::ok && !refusesAll(file)) {
     return Status::cannotClose;  // it stays open with what waits, for another attempt
   }
   setState(number, FileState::closed);

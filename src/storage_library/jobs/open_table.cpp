@@ -127,6 +127,8 @@ Status OpenTable::claim(const OpenJob& job, platform::Claim& claim) {
       return Status::ok;
     case platform::FileError::inUse:
       return Status::alreadyOpen;
+    case platform::FileError::notFound:  // the directory
+      return Status::cannotWriteFile;
     default:
       return Status::noMemory;
   }

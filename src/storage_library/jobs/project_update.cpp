@@ -10,6 +10,7 @@
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/jobs/release.h"
 #include "storage_library/jobs/removal.h"
 
 namespace surveyjob::storage {
@@ -125,6 +126,12 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
   }
 
   const std::string controlFile = jobPath(directory, oldName, "XCF");
+  // Written anew, the file of another release would pass for one of ours.
+  VersionDifference difference;
+  if (Status status = KV7_CheckVersion(KV7_DBTYPE::ControlFile, controlFile, difference);
+      status != Status::ok) {
+    return status;
+  }
   KV7_PROJECT stored;
   if (Status status = KV7_ReadControlFile(controlFile, stored); status != Status::ok) {
     return status;
