@@ -553,7 +553,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
   } else if (sequence == KV7_SEQUENCE::Previous) {
     sequence = KV7_SEQUENCE::Last;
   }
-  const std::string fromId = idOf(from.info.PointID);
+  const std::string fromId = index == pointIdIndex ? idOf(from.info.PointID) : std::string();
   if (sequence != KV7_SEQUENCE::Current) {
     status = reader.read(sequence, fromId, record);
   } else {
