@@ -32,6 +32,8 @@ struct AttributeDescriptors {
     putResult(record.blobSize, record.blob, attribute.peekValueContainer().get());
   }
 
+  static void rename(Structure& record, const char* name) { putBytes(record.ADeName, name); }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(
         id, getText<Object::MAX_ATTR_DESCR_NAME_SIZE>(record.ADeName).wcstr(), record.Flags,

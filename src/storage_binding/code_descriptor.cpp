@@ -78,6 +78,11 @@ struct CodeDescriptors {
     record.displayAttributes = toRecord(code.getDisplayAttributes());
   }
 
+  static void rename(Structure& record, const char* name) {
+    putBytes(record.CDeID, name);
+    record.CDeSCut = Object::noShortCut;
+  }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     const auto description = getText<Object::MAX_DESCRIPTION_SIZE>(record.CDeDescr);
     return std::make_unique<Object>(

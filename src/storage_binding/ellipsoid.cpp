@@ -23,6 +23,8 @@ struct Ellipsoids {
     record.flattening = ellipsoid.getFlattening();
   }
 
+  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(
         id, getText<Object::MAX_ELLIPSOID_NAME_SIZE>(record.name).wcstr(), record.semiMajorAxis,

@@ -110,6 +110,8 @@ struct Features {
     putResult(record.blobSize, record.blob, feature.peekGenericResult());
   }
 
+  static void rename(Structure& record, const char* name) { putBytes(record.FeatId, name); }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     // From a copy: the record that others share must not get the live geometry, which callers may
     // change. The copy has no generic result, since nobody would free it.

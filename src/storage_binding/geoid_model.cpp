@@ -25,6 +25,8 @@ struct GeoidModels {
     putBytes(record.fileName, model.getFileName());
   }
 
+  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(
         id, getText<Object::MAX_GEOIDMODEL_NAME_SIZE>(record.name).wcstr(),

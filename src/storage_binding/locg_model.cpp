@@ -24,6 +24,8 @@ struct LocalGridModels {
     record.modelKind = static_cast<std::uint8_t>(model.getModelKind());
   }
 
+  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(id,
                                     getText<Object::MAX_LOCGMODEL_NAME_SIZE>(record.name).wcstr(),

@@ -4,6 +4,7 @@
 
 #include "object_layer/core/locks.h"
 #include "object_layer/core/raise.h"
+#include "storage_binding/conversions.h"
 #include "storage_binding/errors.h"
 #include "storage_binding/extent.h"
 #include "storage_binding/filter_scope.h"
@@ -100,8 +101,11 @@ void KV7ClassMapperC::insertObject(d_ObjectC* object) {
 void KV7ClassMapperC::updateObject(d_ObjectC* object) {
   checkWritable(object, true);
   const std::unique_ptr<RecordC> record = recordOf(*object);
-  checkWrite(stored_.record.update(storage_.getDbHandle(), record->data()), "KV7_Update()",
-             ERR_Cannot_Modify_Object);
+  const short status = stored_.record.update(storage_.getDbHandle(), record->data());
+  if (status == KV7_DUPLICATE_KEY || status == KV7_REFERENCE_VIOLATED) {
+    giveUpName(record->number());
+  }
+  checkWrite(status, "KV7_Update()", ERR_Cannot_Modify_Object);
 }
 
 void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
@@ -109,8 +113,19 @@ void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
   checkId(id);
   RecordC record(stored_.record);
   record.setNumber(id.getUniqueId());
-  checkStatus(stored_.record.remove(storage_.getDbHandle(), record.data()), "KV7_DelByKey()",
-              ERR_Cannot_Delete_Object);
+  const short status = stored_.record.remove(storage_.getDbHandle(), record.data());
+  if (status == KV7_REFERENCE_VIOLATED) {
+    giveUpName(record.number());
+  }
+  checkStatus(status, "KV7_DelByKey()", ERR_Cannot_Delete_Object);
+}
+
+void KV7ClassMapperC::giveUpName(std::uint32_t number) const {
+  if (stored_.rename) {
+    const std::unique_ptr<RecordC> record = findRecord(number);
+    stored_.rename(record->data(), format("\1%u", number).c_str());
+    (void)stored_.record.update(storage_.getDbHandle(), record->data());
+  }
 }
 
 void KV7ClassMapperC::releaseLaterReference(const d_ObjectC::ObjectIdC& id,

@@ -1,7 +1,5 @@
 #include "storage_binding/point_mappers.h"
 
-#include <cstdio>
-
 #include "object_layer/core/raise.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
@@ -60,9 +58,7 @@ void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
   const short handle = storage_.getDbHandle();
   const short status = isDeleted ? KV7_DeleteAbstractPoint(handle, info) : KV7_Update(handle, info);
   if (status == KV7_DUPLICATE_KEY) {
-    // Points may exchange their ids: before this one waits for another one's it gives up its own.
-    (void)std::snprintf(info.PointID, sizeof info.PointID, "\1%u", info.APntNum);
-    (void)KV7_Update(handle, info);
+    giveUpName(info.APntNum);
   }
   if (status != KV7_OK) {
     throwStorageError(status,
@@ -105,7 +101,7 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   }
   checkStatus(
       status, "KV7_Add()",
-      status == KV7_SPATIAL_INDEX_REFUSED ? 20100 : std::uint32_t{ERR_Cannot_Create_Object});
+      status == KV7_SPATIAL_INDEX_REFUSED ? ERR_Position_Refused : ERR_Cannot_Create_Object);
 
   if (newPoint) {
     newPoint->setObjectId({storage_.getRegistryHandle(), abstractPoint, both.info.APntNum});
@@ -150,7 +146,11 @@ void KV7TechPointMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
 }
 
 RecordPtr KV7TechPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
-  RecordPtr record = KV7ClassMapperC::readRecord(id);
+  RecordPtr record = storage_.getCache().get(technicalPoint, id.getUniqueId());
+  if (!record) {
+    record = KV7ClassMapperC::readRecord(id);
+    storage_.getCache().put(technicalPoint, record);  // mostly the abstract point is wanted next
+  }
   if ((record->as<KV7_PNTCOORD>().info.InfFlg & hasCoordinate) == 0) {
     throwStorageError(KV7_NOT_FOUND, "KV7_Find()", ERR_Object_Not_Found);
   }

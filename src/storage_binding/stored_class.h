@@ -31,6 +31,8 @@
 //     static std::string describe(const Structure& record);
 //     /// Optional: errors of walks name no operation.
 //     static constexpr bool hasPlainReadErrors = true;
+//     /// Optional: another name, so that others can take the record's own.
+//     static void rename(Structure& record, const char* name);
 //     /// Optional: an object that is written when others have been deleted.
 //     static bool isWrittenLast(const Object& note);
 //   };
@@ -156,6 +158,7 @@ struct StoredClassT {
   bool (*allowsSpatialSort)(const AnyFilterC& filter);
   DumpT dump;
   std::string (*describe)(const void* record);
+  void (*rename)(void* record, const char* name);
   bool (*isWrittenLast)(const d_ObjectC& object);
   const LaterReferenceT* laterReference;  // null for none
   bool hasPlainReadErrors;
@@ -230,6 +233,11 @@ constexpr StoredClassT storedClass() {
   if constexpr (requires { &Class::describe; }) {
     stored.describe = [](const void* record) {
       return Class::describe(*static_cast<const Structure*>(record));
+    };
+  }
+  if constexpr (requires { &Class::rename; }) {
+    stored.rename = [](void* record, const char* name) {
+      Class::rename(*static_cast<Structure*>(record), name);
     };
   }
   if constexpr (requires { Class::later; }) {

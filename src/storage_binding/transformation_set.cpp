@@ -39,6 +39,8 @@ struct TransformationSets {
     record.localGridModel = numberOf(set.getLOCGModel());
   }
 
+  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     Object::ComponentsT components;
     components.referenceEllipsoid = referenceTo<EllipsoidC>(id, record.ellipsoid);

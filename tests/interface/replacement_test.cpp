@@ -152,3 +152,52 @@ TEST_F(Replacement, GivesPositionsToTheRightPoint) {
     });
   }
 }
+
+// Neither object can have its new name before the other one has given it up.
+TEST_F(Replacement, ExchangesNames) {
+  DbCodeDescriptorRefC oak, elm;
+  DbCodeInstanceRefC use;
+  const auto addCode = [&](const wchar_t* id, std::uint32_t shortCut) {
+    auto* const code = DbCodeDescriptorC::CreateCodeDescriptor(&job->database);
+    code->SetCodeId(id);
+    code->SetShortCut(shortCut);
+    return code;
+  };
+  commit([&] {
+    oak = addCode(L"oak", 1);
+    elm = addCode(L"elm", 2);
+    use = oak->CreateCodeInstance(false);
+    use->SetOwner(line);
+  });
+  commit([&] {
+    oak->SetShortCut(2);
+    elm->SetShortCut(1);
+    line->SetFeatureId(L"part");
+    part->SetFeatureId(L"line");
+  });
+  commit([&] {
+    EXPECT_EQ(oak->GetShortCut(), 2u);
+    EXPECT_EQ(elm->GetShortCut(), 1u);
+    EXPECT_STREQ(line->GetFeatureId(), L"part");
+    EXPECT_STREQ(part->GetFeatureId(), L"line");
+    EXPECT_STREQ(oak->GetCodeId(), L"oak");
+  });
+  // Another code takes the place of one that is in use.
+  commit([&] {
+    use->SetDescriptor(addCode(L"oak", 2));
+    oak.DeleteObject();
+  });
+  commit([&] {
+    EXPECT_STREQ(use->GetDescriptor()->GetCodeId(), L"oak");
+    EXPECT_EQ(DbCodeDescriptorExtentC(&job->database).Cardinality(), 2u);
+  });
+  // What is refused leaves every name.
+  EXPECT_EQ(errorOf([&] {
+              commit([&] {
+                elm->SetShortCut(2);
+                addCode(L"ash", 1);
+              });
+            }),
+            ERR_Duplicate_Key);
+  commit([&] { EXPECT_STREQ(elm->GetCodeId(), L"elm"); });
+}

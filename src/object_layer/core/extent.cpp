@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "object_layer/core/database.h"
-#include "object_layer/core/locks.h"
 #include "object_layer/core/raise.h"
+#include "object_layer/core/transaction.h"
 
 namespace ODM {
 
@@ -70,7 +70,7 @@ void d_Iterator_Ref_BaseC::checkNotExhausted() const {
 }
 
 void d_Iterator_Ref_BaseC::reset(bool fromEnd) {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   checkImpl();
   iterator_->reset(fromEnd);
 }
@@ -81,13 +81,13 @@ bool d_Iterator_Ref_BaseC::not_done() const {
 }
 
 void d_Iterator_Ref_BaseC::advance() {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   checkNotExhausted();
   iterator_->advance();
 }
 
 void d_Iterator_Ref_BaseC::stepBack() {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   checkNotExhausted();
   iterator_->stepBack();
 }
@@ -102,7 +102,7 @@ d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEn
   if (!database) {
     raise(ERR_Null_Pointer);
   }
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   StorageI* storage = database->getStorage();
   if (!storage) {
     raise(ERR_Not_Connected);
@@ -146,18 +146,18 @@ ExtentImplI& d_Extent_BaseC::storageExtent() const {
 }
 
 std::uint32_t d_Extent_BaseC::cardinality() const {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   return storageExtent().cardinality();
 }
 
 bool d_Extent_BaseC::is_empty() const {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   return storageExtent().isEmpty();
 }
 
 void d_Extent_BaseC::setupAny(const AnySortCriterionC* criterion,
                               d_Iterator_Ref_BaseC& iterator) const {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   IteratorImplI* result = nullptr;
   storageExtent().setupIterator(criterion, result);
   iterator.setIteratorImpl(result, opening_);
@@ -165,7 +165,7 @@ void d_Extent_BaseC::setupAny(const AnySortCriterionC* criterion,
 
 void d_Extent_BaseC::selectAny(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                                d_Iterator_Ref_BaseC& iterator, DbAbortTesterI* tester) const {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   IteratorImplI* result = nullptr;
   storageExtent().select(filter, criterion, result, tester);
   iterator.setIteratorImpl(result, opening_);
@@ -174,26 +174,26 @@ void d_Extent_BaseC::selectAny(const AnyFilterC* filter, const AnySortCriterionC
 d_Ref_AnyC d_Extent_BaseC::selectAnyElement(const AnyFilterC* filter,
                                             const AnySortCriterionC* criterion,
                                             DbAbortTesterI* tester) const {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   return storageExtent().selectElement(filter, criterion, tester);
 }
 
 bool d_Extent_BaseC::existsAnyElement(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                                       DbAbortTesterI* tester) const {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   return storageExtent().existsElement(filter, criterion, tester);
 }
 
 std::uint32_t d_Extent_BaseC::countAny(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                                        DbAbortTesterI* tester) const {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   return storageExtent().count(filter, criterion, tester);
 }
 
 bool d_Extent_BaseC::findAny(d_Iterator_Ref_BaseC& iterator, const d_ObjectC& key,
                              const AnySortCriterionC* first, CompareTypeEnumT comparison,
                              const AnySortCriterionC* second) const {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   if (!first) {
     raise(ERR_Null_Pointer);
   }

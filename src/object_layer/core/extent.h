@@ -88,7 +88,7 @@ public:
     if (!not_done()) {
       return false;
     }
-    element = get_element();
+    currentElement(element);
     advance();
     return true;
   }

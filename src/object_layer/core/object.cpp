@@ -220,6 +220,9 @@ d_Ref_AnyC& d_Ref_AnyC::operator=(const d_ObjectC* object) {
     clear();
     return *this;
   }
+  if (object->id_.isStored()) {
+    return *this = d_Ref_AnyC(object->id_);
+  }
   if (!object->trace_) {
     object->trace_ = std::make_shared<d_ObjectC::TraceT>(
         d_ObjectC::TraceT{const_cast<d_ObjectC*>(object), object->id_});

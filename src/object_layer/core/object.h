@@ -69,6 +69,11 @@ public:
     }
     /// Maps run from the greatest class and number down.
     bool operator<(const ObjectIdC& other) const;
+    struct HashT {
+      std::size_t operator()(const ObjectIdC& id) const noexcept {
+        return id.uniqueId_ + id.classId_ * std::size_t{0x9E3779B97F4A7C15};
+      }
+    };
 
   private:
     DatabaseRegistryHandleC database_;

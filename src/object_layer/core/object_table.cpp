@@ -4,11 +4,12 @@
 
 namespace ODM {
 
-// Four numbers that follow each other have places side by side, which are read together.
+// Four numbers that follow each other, of two classes, have places side by side: they are mostly
+// asked for together, such as a point and its position.
 std::size_t ObjectTableC::placeOf(DomainClassIDEnumT classId, std::uint32_t uniqueId) const {
   constexpr std::uint64_t spread = 0x9E3779B97F4A7C15;
-  const std::uint64_t four = ((std::uint64_t{classId} << 32) + uniqueId / 4) * spread;
-  return ((four >> 32) * 4 + uniqueId % 4) & (places_.size() - 1);
+  const std::uint64_t eight = ((std::uint64_t{classId / 2} << 32) + uniqueId / 4) * spread >> 32;
+  return (eight * 8 + uniqueId % 4 * 2 + classId % 2) & (places_.size() - 1);
 }
 
 ObjectTableC::EntryT* ObjectTableC::find(const d_ObjectC::ObjectIdC& id) {

@@ -90,10 +90,17 @@ void d_TransactionC::begin(bool keepOriginals, bool allowDirtyReadOnly) {
   state_ = State::active;
 }
 
+TurnC::TurnC() {
+  const d_TransactionC* const own = TaskContextC::transaction();
+  if (!own || !own->holdsLock()) {
+    lock_.emplace(getTransactionMutex());
+  }
+}
+
 d_TransactionC* d_TransactionC::current() {
   d_TransactionC* const own = TaskContextC::transaction();
-  if (own && own->lock_) {
-    return own;  // the others wait for it
+  if (own && own->holdsLock()) {
+    return own;
   }
   const ObjectLayerLock lock(getTransactionMutex());
   return TaskContextC::transaction();
@@ -421,7 +428,7 @@ d_ObjectC* d_TransactionC::loadObject(const d_ObjectC::ObjectIdC& id) {
 }
 
 std::unique_ptr<d_ObjectC> d_TransactionC::readObject(const d_ObjectC::ObjectIdC& id) {
-  const ObjectLayerLock lock(getTransactionMutex());
+  const TurnC turn;
   if (id.isNull()) {
     raise(ERR_Invalid_Reference);
   }
@@ -505,17 +512,6 @@ void d_TransactionC::rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& 
   }
   if (const auto place = databases_.find(from.getDatabase()); place != databases_.end()) {
     place->second.loaded.remove(from, object);
-  }
-}
-
-void d_TransactionC::replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to) {
-  for (const auto& [database, enlisted] : databases_) {
-    for (const ObjectTableC::EntryT& entry : enlisted.loaded) {
-      if (entry.object && (entry.classId == ClassTraits<TechnicalPointC>::id ||
-                           entry.classId == ClassTraits<CodeInstanceC>::id)) {
-        entry.object->replaceReference(from.getObjectId(), to);
-      }
-    }
   }
 }
 

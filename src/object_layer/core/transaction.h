@@ -19,6 +19,15 @@ namespace ODM {
 
 class StorageI;
 
+/// Waits for the transaction of another task. Who has one of his own has waited already.
+class TurnC {
+public:
+  TurnC();
+
+private:
+  std::optional<ObjectLayerLock> lock_;
+};
+
 class d_TransactionC : public API::ImplObjectC {
 public:
   d_TransactionC() = default;
@@ -42,6 +51,8 @@ public:
 
   /// Of the calling task; null when it has never begun one.
   static d_TransactionC* current();
+  /// Whether all other tasks wait for its end.
+  bool holdsLock() const { return lock_.has_value(); }
   /// ERR_No_Transaction when the calling task has none that is active.
   static d_TransactionC& currentActive();
   /// The same while that one is writing, when nothing can be created or deleted any more.
@@ -75,8 +86,8 @@ public:
   bool lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& object) const;
   /// The object gets another id, or its first one.
   void rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& to);
-  /// Points the references of all objects that the transaction has read to another abstract point.
-  void replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to);
+  /// All that it has read, or that is new, in any order.
+  const std::vector<d_ObjectC*>& getObjects() const { return held_; }
 
 private:
   enum class State { idle, active, writing, aborting };

@@ -38,6 +38,10 @@ void JobImportMementoC::clear() {
 
 void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination) {
   notes_.emplace(identityOf(source), destination);
+  if (const std::size_t all = counterparts_.size() + notes_.size();
+      all > counterparts_.max_load_factor() * counterparts_.bucket_count()) {
+    counterparts_.reserve(2 * all);  // keepNotes needs the room
+  }
 }
 
 // The copies are written: from now on their numbers are enough. Nothing here takes memory.

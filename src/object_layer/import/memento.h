@@ -1,8 +1,8 @@
 // What one import run has copied so far.
 #pragma once
 
-#include <map>
 #include <set>
+#include <unordered_map>
 
 #include "object_layer/core/object.h"
 
@@ -33,7 +33,8 @@ public:
   void setThrough(const d_Ref_AnyC& application) { through_.insert(application.getObjectId()); }
 
 private:
-  using Counterparts = std::map<d_ObjectC::ObjectIdC, d_Ref_AnyC>;
+  using Counterparts =
+      std::unordered_map<d_ObjectC::ObjectIdC, d_Ref_AnyC, d_ObjectC::ObjectIdC::HashT>;
 
   Counterparts counterparts_;
   Counterparts notes_;

@@ -36,6 +36,9 @@ bool isInRange(const KV7_PNTFILTER& filter, const Id& id) {
 }
 
 bool hasAcceptedId(const KV7_PNTFILTER& filter, const KV7_PNTINFO& info) {
+  if (filter.pointCount == 0 && filter.idRangeCount == 0 && filter.idPattern[0] == 0) {
+    return true;
+  }
   const Id id(info.PointID);
   if (filter.pointCount != 0 && !filter.pointNumbers && !hasListedId(filter, id)) {
     return false;

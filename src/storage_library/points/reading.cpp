@@ -146,8 +146,7 @@ public:
       search.iterator.Reset();
     }
     GMP::QuadTreeObjectC object;
-    // Of several areas the search knows only the rectangle around them.
-    const bool isAroundAreas = std::ranges::count_if(filter_.rectangles, isSet) > 1;
+    const bool testsAreas = meetsOthers(filter_.rectangles);
     bool isUsedUp = false;
     while (succeeded(search.next(job_, object))) {
       file_.currentRecord = object.GetObjectID();
@@ -155,8 +154,8 @@ public:
       Status status = fetch(record);
       const bool isRead = status == Status::ok;
       if (isRead) {
-        status = !isAroundAreas || isInAreas(filter_, dataOf(record).coord) ? accept(record)
-                                                                            : Status::notFound;
+        status = !testsAreas || isInAreas(filter_, dataOf(record).coord) ? accept(record)
+                                                                         : Status::notFound;
       }
       if (status == Status::ok || status == Status::noMemory) {
         return status;
@@ -554,7 +553,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
   } else if (sequence == KV7_SEQUENCE::Previous) {
     sequence = KV7_SEQUENCE::Last;
   }
-  const std::string fromId = idOf(from.info.PointID);
+  const std::string fromId = index == pointIdIndex ? idOf(from.info.PointID) : std::string();
   if (sequence != KV7_SEQUENCE::Current) {
     status = reader.read(sequence, fromId, record);
   } else {

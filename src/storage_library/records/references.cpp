@@ -82,8 +82,7 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
       }
       return Status::notFound;
     }
-    const bool isItself = link.to == id && recordClass(id)->number(structure) == number;
-    if (link.to == KV7_RECTYPE{} || isItself ||
+    if (link.to == KV7_RECTYPE{} ||
         (stored && !link.blocksDelete && numberIn(stored, link) == number)) {
       continue;
     }
