@@ -305,8 +305,8 @@ struct TechPointCodeGroupFilterKind {
   using Class = TechPointCodeGroupFilterC;
 };
 
-/// Points that have a code of one of the groups. Without groups it admits everything, and so it does
-/// beside a filter by codes.
+/// Points that have a code of one of the groups. Without groups it admits everything, and so it
+/// does beside a filter by codes.
 class DbTechPointCodeGroupFilterC : public KindHandleC<TechPointCodeGroupFilterKind> {
 public:
   DbTechPointCodeGroupFilterC();
