@@ -202,6 +202,23 @@ TEST_F(Replacement, ExchangesNames) {
   commit([&] { EXPECT_STREQ(elm->GetCodeId(), L"elm"); });
 }
 
+TEST_F(Replacement, TakesTheNameOfWhatIsMarkedAsDeleted) {
+  DbTechnicalPointRefC wrong, right;
+  commit([&] {
+    wrong = addPosition(L"P1");
+    right = addPosition(L"P2");
+  });
+  commit([&] {
+    wrong->ModifyStatus(1, 0);
+    wrong->GetAbstractPoint()->ModifyStatus(1, 0);
+    right->GetAbstractPoint()->SetPointId(L"P1");
+  });
+  commit([&] {
+    EXPECT_EQ(wrong->GetAbstractPoint()->GetStatus(), 1);
+    EXPECT_STREQ(right->GetAbstractPoint()->GetPointId(), L"P1");
+  });
+}
+
 // The vector waits for a name, and its former point for the vector.
 TEST_F(Replacement, LetsPointsGoLate) {
   DbTechnicalPointRefC position;
