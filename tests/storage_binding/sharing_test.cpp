@@ -259,10 +259,11 @@ TEST_F(SharingTest, ConnectionsKnowThePointsThatOthersMove) {
       for (int i = 0; i < 4; ++i) {  // the last one is the second of the first point
         positions[i] = createObject<TechnicalPointC>(database);
         positions[i]->setAbstractPoint(
-            i == 3 ? positions[0]->getAbstractPoint()
-                   : d_RefC<AbstractPointC>(createObject<AbstractPointC>(
-                         database, (std::to_wstring(i) + (database == &job->database ? L"A" : L"B"))
-                                       .c_str())));
+            i == 3
+                ? positions[0]->getAbstractPoint()
+                : d_RefC<AbstractPointC>(createObject<AbstractPointC>(
+                      database,
+                      (std::to_wstring(i) + (database == &job->database ? L"A" : L"B")).c_str())));
       }
     });
     inTransaction([&, database = changing] {
