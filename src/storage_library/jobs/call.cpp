@@ -180,8 +180,8 @@ Status Call::commitTogether() {
     }
   }
   if (!job_.commits_) {
-    job_.commits_ = std::make_unique<IDX_COMMITFILE>(
-        job_.path(commitFile), [&job = job_] { return markCommits(job); });
+    job_.commits_ = std::make_unique<IDX_COMMITFILE>(job_.path(commitFile),
+                                                     [&job = job_] { return markCommits(job); });
   }
   if (!canWait) {
     platform::FileError error = job_.commits_->open();
