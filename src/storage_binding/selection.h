@@ -35,9 +35,7 @@ class SelectionC {
 public:
   /// Every record.
   explicit SelectionC(const StoredClassT& stored, DatabaseRegistryHandleC database = {})
-      : stored_(stored),
-        database_(std::move(database)),
-        sample_(std::make_unique<RecordC>(stored.record)) {}
+      : stored_(stored), database_(std::move(database)), sample_(stored.record) {}
   /// Every object, if the filter is null.
   SelectionC(const StoredClassT& stored, const DatabaseRegistryHandleC& database,
              const AnyFilterC* filter);
@@ -62,7 +60,7 @@ public:
   /// Only records with this value.
   template <auto field>
   void equal(const typename FieldAccess<field>::Value& value) {
-    FieldAccess<field>::of(sample_->data()) = value;
+    FieldAccess<field>::of(sample_.data()) = value;
     fields_.push_back(&keyField<field>);
   }
   /// The same; who asks for order 0 gets the one that begins with the field.
@@ -110,7 +108,7 @@ public:
   const KeyOrderT* orderOfFew() const { return few_; }
   /// How many fields at the beginning of an order's key have one value, and a record with them.
   std::size_t fixedFields(const KeyOrderT& order) const;
-  const RecordC& sample() const { return *sample_; }
+  const RecordC& sample() const { return sample_; }
 
 private:
   void take(const AnyFilterC& filter);
@@ -119,7 +117,7 @@ private:
   DatabaseRegistryHandleC database_;
   std::shared_ptr<void> libraryFilter_;
   std::vector<std::shared_ptr<void>> arrays_;
-  std::unique_ptr<RecordC> sample_;
+  RecordC sample_;
   std::vector<const KeyFieldT*> fields_;
   std::vector<std::unique_ptr<AnyFilterC>> rest_;
   const KeyOrderT* few_ = nullptr;

@@ -2,6 +2,7 @@
 // other's way waits. All of it stands in the frame of its job, which decides at the end.
 #include "object_layer/core/unit_of_work.h"
 
+#include <array>
 #include <set>
 
 #include "object_layer/core/raise.h"
@@ -25,10 +26,16 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   if (!frame_ || !frame_->isOpen()) {
     frame_ = CommitFrameC::of(getDbHandle());
   }
-  const WriteOrder& order = getClassWriteOrder();
-  const auto place = [&order](DomainClassIDEnumT classId) {
-    const auto found = order.find(classId);
-    return found != order.end() ? found->second : order.at(0);
+  static const auto places = [&order = getClassWriteOrder()] {
+    std::array<std::uint32_t, numberOfClasses + 1> all;
+    all.fill(order.at(0));
+    for (const auto& [classId, place] : order) {
+      all.at(classId) = place;
+    }
+    return all;
+  }();
+  const auto place = [](DomainClassIDEnumT classId) {
+    return places[classId <= numberOfClasses ? classId : 0];
   };
   const auto isWrittenFirst = [&](const d_ObjectC* a, const d_ObjectC* b) {
     return place(a->getObjectId().getClassId()) < place(b->getObjectId().getClassId());
