@@ -3,6 +3,7 @@
 #include <surveyjob/values.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "converter/operation.h"
 
@@ -37,6 +38,10 @@ void refuseUnknown(const ODM::CoordinateReferenceSystemC& system) {
   }
 }
 
+[[noreturn]] void refuseOutside() {
+  throw ConversionErrorC("The position can't be converted: outside the projection");
+}
+
 }  // namespace
 
 struct ConverterC::StateT {
@@ -51,7 +56,7 @@ struct ConverterC::StateT {
     return *set.GetReferenceEllipsoid();
   }
 
-  const Operation& toGrid() {
+  const Operation& gridOperation() {
     if (isDefined(set.GetProjectedTransformation()) || isDefined(set.GetLocalTransformation()) ||
         set.GetLOCGModel()) {
       throw ConversionErrorC("Local transformations of grid coordinates are not supported");
@@ -64,6 +69,33 @@ struct ConverterC::StateT {
           set.GetProjection()->GetProjectionParameters(), ellipsoid()));
     }
     return *projection;
+  }
+
+  // Far outside its domain a projection still gives ordinates, but those of another place. Only the
+  // way back tells.
+  Triple toGrid(const Triple& place) {
+    const Operation& operation = gridOperation();
+    const Triple grid = operation.forward(place);
+    const Triple back = operation.inverse(grid);
+    const double aside = std::remainder(back.first - place.first, 2 * std::numbers::pi);
+    // To 6 mm on the ground.
+    if (!(std::hypot(aside * std::cos(place.second), back.second - place.second) <= 1e-9)) {
+      refuseOutside();
+    }
+    return grid;
+  }
+  Triple fromGrid(const Triple& grid) {
+    const Operation& operation = gridOperation();
+    const Triple place = operation.inverse(grid);
+    const auto meets = [&](double aside) {
+      const Triple back = operation.forward({place.first + aside, place.second, 0});
+      return std::hypot(back.first - grid.first, back.second - grid.second) <= 0.01;
+    };
+    // Where the map is cut open, a place stands on both edges.
+    if (!meets(0) && !meets(1e-11) && !meets(-1e-11)) {
+      refuseOutside();
+    }
+    return place;
   }
 
   const Operation& toCartesian(std::uint32_t datumKind) {
@@ -81,7 +113,7 @@ struct ConverterC::StateT {
       case Cartesian:
         return toCartesian(system.datumKind).inverse({point.x, point.y, point.z});
       case Grid: {
-        const Triple place = toGrid().inverse({point.y, point.x, 0});
+        const Triple place = fromGrid({point.y, point.x, 0});
         return {place.first, place.second, point.z};
       }
       default:
@@ -95,7 +127,7 @@ struct ConverterC::StateT {
         return {to.first, to.second, to.third};
       }
       case Grid: {
-        const Triple to = toGrid().forward({place.first, place.second, 0});
+        const Triple to = toGrid({place.first, place.second, 0});
         return {to.second, to.first, place.third};
       }
       default:
@@ -123,7 +155,7 @@ struct ConverterC::StateT {
         (from.systemKind == Cartesian && from.datumKind != to.datumKind)) {
       converted = write(read(point, from), to);
     } else if (from.systemKind == Grid && from.datumKind != to.datumKind) {
-      toGrid();  // one projection serves both datums, if there is one
+      gridOperation();  // one projection serves both datums, if there is one
     }
     if (dropsHeight) {
       converted.z = 0;

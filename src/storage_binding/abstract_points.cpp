@@ -2,6 +2,8 @@
 
 #include <surveyjob/storage.h>
 
+#include <algorithm>
+#include <iterator>
 #include <memory>
 
 #include "object_layer/catalogue/code_instance.h"
@@ -46,6 +48,33 @@ AbstractPointC* newPoint(const d_Ref_AnyC& reference) {
 }
 
 }  // namespace
+
+std::optional<std::uint32_t> NumberLinksC::find(std::uint32_t number) const {
+  const auto found = links_.find(number);
+  return found != links_.end() ? std::optional(found->second) : std::nullopt;
+}
+
+std::vector<std::uint32_t> NumberLinksC::leadingTo(std::uint32_t target) const {
+  std::vector<std::uint32_t> numbers;
+  for (auto each = back_.lower_bound({target, 0}); each != back_.end() && each->first == target;
+       ++each) {
+    numbers.push_back(each->second);
+  }
+  return numbers;
+}
+
+void NumberLinksC::set(std::uint32_t number, std::uint32_t target) {
+  remove(number);
+  links_.emplace(number, target);
+  back_.emplace(target, number);
+}
+
+void NumberLinksC::remove(std::uint32_t number) {
+  if (const auto found = links_.find(number); found != links_.end()) {
+    back_.erase({found->second, number});
+    links_.erase(found);
+  }
+}
 
 AbstractPointC* AbstractPointsC::takeNew(const d_Ref_AnyC& reference) {
   AbstractPointC* const point = newPoint(reference);
@@ -94,66 +123,65 @@ void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
   if (transaction.lookupLoaded(before, loaded) && loaded) {
     loaded->setObjectId(after);
   }
-  transaction.replaceAbstractPointReference(d_Ref_AnyC(before), reference);
-
-  if (unit_) {
-    const auto follow = [&](d_ObjectC* object) {
-      if (namesPoints(*object)) {
-        object->replaceReference(before, reference);
-      }
-    };
-    for (d_ObjectC* object : unit_->created()) {
-      follow(object);
-    }
-    for (d_ObjectC* object : unit_->modified()) {
-      follow(object);
-    }
-    for (const auto& [id, image] : unit_->originals()) {
-      follow(image);
-    }
-    unit_->deleted().replace(before, after);
-    if (auto image = unit_->originals().extract(before)) {
-      image.key() = after;
-      image.mapped()->setObjectId(after);
-      unit_->originals().insert(std::move(image));
-    }
+  listNaming(transaction);
+  const auto [first, last] = naming_.equal_range(from);
+  std::vector<d_ObjectC*> naming;
+  std::transform(first, last, std::back_inserter(naming), [](auto& each) { return each.second; });
+  naming_.erase(first, last);
+  for (d_ObjectC* object : naming) {
+    object->replaceReference(before, reference);
+    naming_.emplace(to, object);
   }
 
-  std::vector<std::uint32_t> formers;
-  for (auto each = formers_.lower_bound({from, 0}); each != formers_.end() && each->first == from;
-       ++each) {
-    formers.push_back(each->second);
+  unit_->deleted().replace(before, after);
+  if (auto image = unit_->originals().extract(before)) {
+    image.key() = after;
+    image.mapped()->setObjectId(after);
+    unit_->originals().insert(std::move(image));
   }
-  for (const std::uint32_t former : formers) {
+
+  for (const std::uint32_t former : present_.leadingTo(from)) {
     note(former, to);
   }
   // Nobody has seen a number that came and went within one commit: it still means what it did.
-  for (auto& [number, before] : given_) {
-    if (before == from) {
-      before = to;
+  for (const std::uint32_t number : given_.leadingTo(from)) {
+    given_.set(number, to);
+  }
+  if (!given_.find(to)) {
+    given_.set(to, present_.find(to).value_or(0));
+  }
+  note(to, 0);
+  note(from, given_.find(from).value_or(to));
+}
+
+// A commit may load objects on its way.
+void AbstractPointsC::listNaming(const d_TransactionC& transaction) {
+  const auto list = [this](d_ObjectC* object) {
+    if (namesPoints(*object)) {
+      naming_.emplace(pointNamedBy(*object).getObjectId().getUniqueId(), object);
+    }
+  };
+  if (listed_ == 0) {
+    for (const auto& [id, image] : unit_->originals()) {
+      list(image);
     }
   }
-  const auto found = present_.find(to);
-  given_.emplace(to, found != present_.end() ? found->second : 0);
-  note(to, 0);
-  const auto given = given_.find(from);
-  note(from, given != given_.end() ? given->second : to);
+  const std::vector<d_ObjectC*>& objects = transaction.getObjects();
+  for (; listed_ < objects.size(); ++listed_) {
+    list(objects[listed_]);
+  }
 }
 
 void AbstractPointsC::note(std::uint32_t former, std::uint32_t present) {
-  const auto found = present_.find(former);
-  before_.push_back({former, found != present_.end() ? found->second : 0});
+  before_.push_back({former, present_.find(former).value_or(0)});
   set({former, present});
 }
 
 void AbstractPointsC::set(const NoteT& note) {
-  if (const auto found = present_.find(note.former); found != present_.end()) {
-    formers_.erase({found->second, note.former});
-    present_.erase(found);
-  }
   if (note.present != 0) {
-    present_.emplace(note.former, note.present);
-    formers_.emplace(note.present, note.former);
+    present_.set(note.former, note.present);
+  } else {
+    present_.remove(note.former);
   }
 }
 
@@ -170,11 +198,16 @@ AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit
   points.unit_ = &unit;
 }
 
+AbstractPointsC::UnitScope::~UnitScope() {
+  points_.unit_ = nullptr;
+  points_.naming_.clear();
+  points_.listed_ = 0;
+}
+
 void AbstractPointsC::follow(d_ObjectC& object) const {
   const d_ObjectC::ObjectIdC before = pointNamedBy(object).getObjectId();
-  const auto found =
-      before.hasClassId(abstractPoint) ? present_.find(before.getUniqueId()) : present_.end();
-  if (found == present_.end()) {
+  const std::optional<std::uint32_t> present = present_.find(before.getUniqueId());
+  if (!present || !before.hasClassId(abstractPoint)) {
     return;
   }
   // The number may be a point's again.
@@ -184,8 +217,8 @@ void AbstractPointsC::follow(d_ObjectC& object) const {
   const FilterScope scope(KV7_RECTYPE::PointInfo, handle, noFilters());
   if (KV7_Find(handle, info, state, KV7_KEYTYPE::PointNumber, KV7_COMPTYPE::Equal, 0) ==
       KV7_NOT_FOUND) {
-    object.replaceReference(before, d_Ref_AnyC(d_ObjectC::ObjectIdC(before.getDatabase(),
-                                                                    abstractPoint, found->second)));
+    object.replaceReference(
+        before, d_Ref_AnyC(d_ObjectC::ObjectIdC(before.getDatabase(), abstractPoint, *present)));
   }
 }
 
@@ -206,7 +239,6 @@ void AbstractPointsC::drop() {
 void AbstractPointsC::clear() {
   keep();
   present_.clear();
-  formers_.clear();
 }
 
 }  // namespace ODM

@@ -8,7 +8,9 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <set>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -20,6 +22,21 @@ namespace ODM {
 
 class CommitStepsC;
 class KV7StorageC;
+
+/// Numbers that lead to others, and the way back.
+class NumberLinksC {
+public:
+  bool empty() const { return links_.empty(); }
+  std::optional<std::uint32_t> find(std::uint32_t number) const;
+  std::vector<std::uint32_t> leadingTo(std::uint32_t target) const;
+  void set(std::uint32_t number, std::uint32_t target);
+  void remove(std::uint32_t number);
+  void clear() { *this = NumberLinksC(); }
+
+private:
+  std::map<std::uint32_t, std::uint32_t> links_;
+  std::set<std::pair<std::uint32_t, std::uint32_t>> back_;
+};
 
 class AbstractPointsC {
 public:
@@ -45,7 +62,7 @@ public:
   class UnitScope {
   public:
     UnitScope(AbstractPointsC& points, UnitOfWorkC& unit);
-    ~UnitScope() { points_.unit_ = nullptr; }
+    ~UnitScope();
     UnitScope(const UnitScope&) = delete;
     UnitScope& operator=(const UnitScope&) = delete;
 
@@ -64,16 +81,19 @@ private:
   };
 
   void follow(d_ObjectC& object) const;
+  void listNaming(const d_TransactionC& transaction);
   void note(std::uint32_t former, std::uint32_t present);  // 0: it is a point's own again
   void set(const NoteT& note);
 
   KV7StorageC& storage_;
   UnitOfWorkC* unit_ = nullptr;
+  /// Objects and images that name points, by the number that they name; made when it is needed.
+  std::unordered_multimap<std::uint32_t, d_ObjectC*> naming_;
+  std::size_t listed_ = 0;  // how many objects of the transaction have been looked at
   OrderedSetC<AbstractPointC*> new_;
   OrderedSetC<AbstractPointC*> refused_;
-  std::map<std::uint32_t, std::uint32_t> present_;             // by former number
-  std::set<std::pair<std::uint32_t, std::uint32_t>> formers_;  // the same the other way round
-  std::map<std::uint32_t, std::uint32_t> given_;  // by the commit under way: what they led to
+  NumberLinksC present_;       // by former number
+  NumberLinksC given_;         // by the commit under way: what they led to, 0 for nothing
   std::vector<NoteT> before_;  // what the commit under way has changed, as it was
 };
 

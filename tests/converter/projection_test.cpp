@@ -193,6 +193,36 @@ TEST(Projection, BothSidesOfTheDateLineMeet) {
   EXPECT_NEAR(west.point.y, 179 * degree, 1e-11);
 }
 
+// PROJ gives ordinates for these, too: those of other places.
+TEST(Projection, RefusesWhatHasNoPlaceOnTheMap) {
+  CVT::ConverterC mercator, cassini, transverse;
+  mercator.SetTransformationSet(
+      makeSet(origin<CVT::MercatorPrjParamC>(0, 110 * degree, 0, 0, 1), wgs84));
+  cassini.SetTransformationSet(
+      makeSet(origin<CVT::CassiniSoldnerPrjParamC>(10 * degree, -61 * degree, 0, 0, 1), wgs84));
+  transverse.SetTransformationSet(
+      makeSet(origin<CVT::TransverseMercatorPrjParamC>(0, 9 * degree, 500000, 0, 1), wgs84));
+  const auto refuses = [](CVT::ConverterC& converter, std::uint32_t from, double x, double y) {
+    EXPECT_THROW(convert(converter, position(from, 1, 0, x, y, 0), 5 - from, 1, 0),
+                 CVT::ConversionErrorC)
+        << from << ": " << x << ' ' << y;
+  };
+  refuses(mercator, 3, 5500000, 56500000);  // a digit too much
+  refuses(mercator, 3, 0, 1e200);
+  refuses(transverse, 3, 5500000, 1e200);
+  refuses(cassini, 3, 100000, 56500000);
+  refuses(cassini, 2, 45 * degree, 69 * degree);
+  refuses(transverse, 2, 0, 95 * degree);
+  // Opposite the central meridian lies an edge of the map, where a place stands twice.
+  for (const double lon : {-70 * degree, 290 * degree}) {
+    const auto edge = convert(mercator, position(2, 1, 0, 0.5, lon, 0), 3, 1, 0).point;
+    for (const double east : {edge.y, -edge.y}) {
+      const auto back = convert(mercator, position(3, 1, 0, edge.x, east, 0), 2, 1, 0).point;
+      EXPECT_NEAR(std::remainder(back.y - lon, 2 * std::numbers::pi), 0, 1e-11);
+    }
+  }
+}
+
 TEST(Projection, RefusesWhatIsNotDefined) {
   CVT::UtmPrjParamC zone61, zone0, hemisphere2;
   zone61.SetZoneNumber(61);

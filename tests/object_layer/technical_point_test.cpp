@@ -165,7 +165,9 @@ TEST_F(TechnicalPointTest, FollowsItsAbstractPointToAnotherNumber) {
 
   const d_Ref_AnyC after(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 1, 99));
   abstractPoint->setObjectId(after.getObjectId());
-  transaction.replaceAbstractPointReference(code->getOwner(), after);
+  for (d_ObjectC* each : transaction.getObjects()) {
+    each->replaceReference(code->getOwner().getObjectId(), after);
+  }
   EXPECT_EQ(point->getAbstractPoint().ptr(), abstractPoint);
   EXPECT_EQ(code->getOwner().resolve(), abstractPoint);
   EXPECT_EQ(point->getState(), d_ObjectC::State::clean);

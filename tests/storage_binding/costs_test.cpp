@@ -69,6 +69,35 @@ TEST_F(CostsTest, ACommitIsOneFlush) {
   }
 }
 
+// A point gets another number when the position goes in whose record it lived.
+TEST_F(CostsTest, ManyMovesTakeNoSquare) {
+  const auto job = newJob();
+  constexpr int count = 20000;
+  std::vector<d_RefC<TechnicalPointC>> movers, stayers;
+  const auto newPoint = [&](wchar_t letter, int number) {
+    const std::wstring id = letter + std::to_wstring(number);
+    return d_RefC<AbstractPointC>(createObject<AbstractPointC>(&job->database, id.c_str()));
+  };
+  inTransaction([&] {
+    for (int i = 0; i < count; ++i) {
+      const d_RefC<AbstractPointC> point = newPoint(L'A', i);
+      for (auto* positions : {&movers, &stayers}) {
+        positions->emplace_back(createObject<TechnicalPointC>(&job->database));
+        positions->back()->setAbstractPoint(point);
+      }
+    }
+  });
+  inTransaction([&] {
+    for (int i = 0; i < count; ++i) {
+      movers[i]->setAbstractPoint(newPoint(L'B', i));
+    }
+  });
+  inTransaction([&] {
+    EXPECT_STREQ(movers.back()->getAbstractPoint()->getPointId(), L"B19999");
+    EXPECT_STREQ(stayers.back()->getAbstractPoint()->getPointId(), L"A19999");
+  });
+}
+
 namespace {
 
 std::size_t allocatedBytes() {

@@ -695,6 +695,9 @@ TEST_F(Points, TheMapFollowsThem) {
   addCoordinate(placeless);
   EXPECT_EQ(inArea(0, 0, 9, 9), (Numbers{a, b}));
   EXPECT_EQ(inArea(9, 9, 5, 5), (Numbers{b}));
+  const double unknown = std::numeric_limits<double>::quiet_NaN();  // it lies in no direction
+  EXPECT_EQ(inArea(unknown, unknown, unknown, unknown), Numbers());
+  EXPECT_EQ(inArea(5, 5, unknown, 9), Numbers());
   KV7_COORD moved = record(a).coord;
   moved.X = 6;
   ASSERT_EQ(KV7_Update(job, moved, nullptr, nullptr), KV7_OK);
@@ -736,6 +739,13 @@ TEST_F(Points, TheMapFollowsThem) {
   ASSERT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
   EXPECT_EQ(walk(point, state, Next, Next), (Numbers{b, a}));
   EXPECT_EQ(walk(point, state, First, Next), (Numbers{b, a}));
+  nearest.distanceSort.point.X = unknown;
+  ASSERT_EQ(KV7_SetFilter(job, nearest), KV7_OK);
+  {
+    const TestDisk disk;
+    EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_NOT_FOUND);
+    EXPECT_TRUE(disk.events().empty());  // the map is sound, and not built anew
+  }
   nearest.distanceSort.DatmK = 3;
   ASSERT_EQ(KV7_SetFilter(job, nearest), KV7_OK);
   EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_INVALID_DATA);

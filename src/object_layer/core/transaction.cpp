@@ -515,15 +515,4 @@ void d_TransactionC::rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& 
   }
 }
 
-void d_TransactionC::replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to) {
-  for (const auto& [database, enlisted] : databases_) {
-    for (const ObjectTableC::EntryT& entry : enlisted.loaded) {
-      if (entry.object && (entry.classId == ClassTraits<TechnicalPointC>::id ||
-                           entry.classId == ClassTraits<CodeInstanceC>::id)) {
-        entry.object->replaceReference(from.getObjectId(), to);
-      }
-    }
-  }
-}
-
 }  // namespace ODM

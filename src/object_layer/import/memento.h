@@ -33,7 +33,8 @@ public:
   void setThrough(const d_Ref_AnyC& application) { through_.insert(application.getObjectId()); }
 
 private:
-  using Counterparts = std::unordered_map<d_ObjectC::ObjectIdC, d_Ref_AnyC, d_ObjectC::ObjectIdC::HashT>;
+  using Counterparts =
+      std::unordered_map<d_ObjectC::ObjectIdC, d_Ref_AnyC, d_ObjectC::ObjectIdC::HashT>;
 
   Counterparts counterparts_;
   Counterparts notes_;

@@ -25,12 +25,6 @@ SpatialQuery queryOf(const KV7_FEATUREFILTER& filter) {
   return query;
 }
 
-/// Whether the search meets other features than those in the areas: of several it knows only the
-/// rectangle around them, and without any corner it is not limited.
-bool meetsOthers(const KV7_FEATUREFILTER& filter) {
-  return std::ranges::count_if(filter.rectangles, isSet) != 1 || queryOf(filter).envelope.IsEmpty();
-}
-
 Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence,
                    std::uint32_t scanAllowance, StoredRecord& record) {
   SpatialSearch* search = searchOf(job, state, featuresOnMap);
@@ -40,7 +34,7 @@ Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequen
   if (sequence == KV7_SEQUENCE::First) {
     search->iterator.Reset();
   }
-  const bool testsAreas = meetsOthers(filtersOf(job).features.filter);
+  const bool testsAreas = meetsOthers(filtersOf(job).features.filter.rectangles);
   IDX_READBRACKET reading(job.file(featureClass()));
   ScanCounter counter(scanAllowance);
   bool isUsedUp = false;

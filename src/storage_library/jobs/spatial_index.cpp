@@ -374,8 +374,12 @@ Status SpatialIndex::search(int tree, const Action& action) {
   if (status != Status::ok) {
     return status;
   }
-  if (action(*trees_[tree]) == 0) {
-    return Status::ok;
+  const ResultT result = action(*trees_[tree]);
+  if (result == 0 || result == GMP::OutOfMemory) {
+    return statusOf(result);
+  }
+  if (result == GMP::NotFinite) {  // nothing is near to no place
+    return Status::notFound;
   }
   needsBuilding_ = true;  // a damaged node: build the index and ask once more
   status = prepare(tree);

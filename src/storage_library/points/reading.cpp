@@ -146,8 +146,7 @@ public:
       search.iterator.Reset();
     }
     GMP::QuadTreeObjectC object;
-    // Of several areas the search knows only the rectangle around them.
-    const bool isAroundAreas = std::ranges::count_if(filter_.rectangles, isSet) > 1;
+    const bool testsAreas = meetsOthers(filter_.rectangles);
     bool isUsedUp = false;
     while (succeeded(search.next(job_, object))) {
       file_.currentRecord = object.GetObjectID();
@@ -155,8 +154,8 @@ public:
       Status status = fetch(record);
       const bool isRead = status == Status::ok;
       if (isRead) {
-        status = !isAroundAreas || isInAreas(filter_, dataOf(record).coord) ? accept(record)
-                                                                            : Status::notFound;
+        status = !testsAreas || isInAreas(filter_, dataOf(record).coord) ? accept(record)
+                                                                         : Status::notFound;
       }
       if (status == Status::ok || status == Status::noMemory) {
         return status;

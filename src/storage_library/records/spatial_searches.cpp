@@ -1,6 +1,7 @@
 #include "storage_library/records/spatial_searches.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "storage_library/jobs/job.h"
 #include "storage_library/schema/record_values.h"
@@ -16,11 +17,14 @@ SpatialSearches& searchesOf(Job& job) {
   return *job.searches;
 }
 
+bool isSet(const KV7_FILTERRECTANGLE& slot) {
+  return slot.isSet != 0;
+}
+
 }  // namespace
 
 SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
                          GMP::EnvelopeC (*envelopeOf)(const KV7_RECTANGLE& area)) {
-  const auto isSet = [](const KV7_FILTERRECTANGLE& slot) { return slot.isSet != 0; };
   const auto treeOf = [](const KV7_FILTERRECTANGLE& slot) {
     return KV7_CrsQuadTree(slot.rectangle.CSysK, slot.rectangle.DatmK);
   };
@@ -36,6 +40,15 @@ SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
     }
   }
   return query;
+}
+
+bool meetsOthers(std::span<const KV7_FILTERRECTANGLE> slots) {
+  const auto isLimited = [](const KV7_RECTANGLE& area) {
+    return !std::isnan(area.first.X) && !std::isnan(area.first.Y) && !std::isnan(area.second.X) &&
+           !std::isnan(area.second.Y);
+  };
+  return std::ranges::count_if(slots, isSet) != 1 ||
+         !isLimited(std::ranges::find_if(slots, isSet)->rectangle);
 }
 
 Status SpatialSearch::next(Job& job, GMP::QuadTreeObjectC& object) {

@@ -45,6 +45,9 @@ struct SpatialQuery {
 /// corners into the order of ordinates that the tree has.
 SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
                          GMP::EnvelopeC (*envelopeOf)(const KV7_RECTANGLE& area));
+/// Whether that search meets objects outside of the areas: of several it knows only the rectangle
+/// around them, and a corner that is not a number does not limit it.
+bool meetsOthers(std::span<const KV7_FILTERRECTANGLE> slots);
 
 /// Begins a search; the state names it. On a failure there is none.
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state);
