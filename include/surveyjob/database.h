@@ -139,7 +139,8 @@ public:
   std::uint32_t GetSizeOfLocalCodelist(const char* name) const;
   /// Whether the closed database has at most one file.
   bool IsEmpty(const char* name) const;
-  /// The name under which the shared database of coordinate systems is opened.
+  /// The name under which the shared database of coordinate systems is opened. It has no job, and
+  /// need not be created.
   const char* GetGlobalTrafoSetName() const;
   bool IsAlreadyUsedByDatabase() const;
 
@@ -172,7 +173,7 @@ public:
   /// These raise ERR_Not_Connected when the database is not open.
   void Close();
   void FlushOutWriteBuffersToFiles();
-  DbJobRefC GetJobObject() const;
+  DbJobRefC GetJobObject() const;  // null for the shared coordinate systems
   std::uint32_t GetSize() const;
   std::uint32_t GetSizeOfTransformationSet(const DbTransformationSetRefC& set) const;
   /// There is one parameter: "SecurityLevel", which is L"HIGH", L"MEDIUM" (after each opening) or

@@ -114,8 +114,8 @@ public:
 
   const char* GetResultType() const;
   /// ERR_Empty_Key without a key, ERR_Text_Too_Long for a longer one, ERR_Invalid_Key for one that
-  /// begins with '_': these are the accessors' own. ERR_Result_Full when the capacity does not
-  /// suffice, ERR_Foreign_Variant for a reference into another database.
+  /// begins with '_': these are the accessors' own. ERR_Result_Full when the result would grow
+  /// beyond its capacity, ERR_Foreign_Variant for a reference into another database.
   void SetVariant(const char* key, const DbVariantC& value);
   void FW_setVariantIntern(const char* key, const DbVariantC& value);  // any key
   /// False, with the value untouched, when there is no such key.

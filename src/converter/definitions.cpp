@@ -10,6 +10,9 @@ namespace surveyjob::converter {
 
 namespace {
 
+// Accurate also far from the central meridian. PROJ's default stands in a file of the machine.
+constexpr char accurate[] = "algo=poder_engsager";
+
 class Definition {
 public:
   explicit Definition(const char* operation) : text_(std::string("+proj=") + operation) {}
@@ -70,14 +73,18 @@ Definition oblique(const Set& set) {
 
 struct Projections {
   Definition operator()(const CVT::TransverseMercatorPrjT& set) const {
-    return Definition("tmerc").origin(set).angle("lat_0", set.Phi0).number("k_0", set.Scale0);
+    return Definition("tmerc")
+        .flag(accurate)
+        .origin(set)
+        .angle("lat_0", set.Phi0)
+        .number("k_0", set.Scale0);
   }
   Definition operator()(const CVT::UtmPrjT& set) const {
     if (set.ZoneNumber < 1 || set.ZoneNumber > 60 || set.Hemisphere > 1) {
       throw CVT::ConversionErrorC("The UTM zone is not defined");
     }
     Definition definition("utm");
-    definition.number("zone", set.ZoneNumber);
+    definition.flag(accurate).number("zone", set.ZoneNumber);
     return set.Hemisphere == 1 ? definition.flag("south") : definition;
   }
   Definition operator()(const CVT::LambertPrjT& set) const {

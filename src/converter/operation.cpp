@@ -24,7 +24,8 @@ Operation::Operation(const std::string& definition) : handles_(std::make_unique<
   if (!handles_->context) {
     throw std::bad_alloc();
   }
-  proj_log_level(handles_->context, PJ_LOG_NONE);
+  // Whatever the level, some of its messages would go to standard error.
+  proj_log_func(handles_->context, nullptr, [](void*, int, const char*) {});
   handles_->operation = proj_create(handles_->context, definition.c_str());
   if (!handles_->operation) {
     const int error = proj_context_errno(handles_->context);

@@ -84,6 +84,10 @@ void KV7StorageC::produceUniqueDatabaseName(char* buffer) {
 void KV7StorageC::createDatabase(const char* name) {
   const ObjectLayerLock lock(getStorageMutex());
   checkName(name);
+  // A job of this name could not be opened, and who removed it would remove the coordinate systems.
+  if (std::strcmp(name, getGlobalTrafoSetName()) == 0) {
+    raise(ERR_Database_Exists);
+  }
   selectWorkDatabase();
   if (!fits(name)) {
     throwStorageError(KV7_INVALID_DATA, "KV7_Create( Project )", ERR_Cannot_Create_Database);

@@ -4,7 +4,12 @@
 #include <surveyjob/values.h>
 
 #include <cmath>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <numbers>
+
+#include "support/process.h"
 
 namespace {
 
@@ -221,6 +226,28 @@ TEST(Projection, RefusesWhatHasNoPlaceOnTheMap) {
       EXPECT_NEAR(std::remainder(back.y - lon, 2 * std::numbers::pi), 0, 1e-11);
     }
   }
+}
+
+// Another program may have told PROJ where its files are, and have files of its own there.
+TEST(Projection, IsTheSameWhateverTheMachineSetsForPROJ) {
+  CVT::UtmPrjParamC utm;
+  utm.SetZoneNumber(32);
+  const auto farFromTheZone = [&] {
+    CVT::ConverterC converter;
+    converter.SetTransformationSet(makeSet(utm, wgs84));
+    return convert(converter, position(2, 1, 0, 50 * degree, 20 * degree, 0), 3, 1, 0).point;
+  };
+  const auto expected = farFromTheZone();
+  const std::string folder = surveyjob::test::testDirectory() + "proj";
+  std::filesystem::create_directory(folder);
+  std::ofstream(folder + "/proj.ini") << "[general]\ntmerc_default_algo = evenden_snyder\n";
+  testing::internal::CaptureStderr();
+  ::setenv("PROJ_LIB", folder.c_str(), 1);
+  const auto found = farFromTheZone();
+  ::unsetenv("PROJ_LIB");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  EXPECT_EQ(found.x, expected.x);
+  EXPECT_EQ(found.y, expected.y);
 }
 
 TEST(Projection, RefusesWhatIsNotDefined) {

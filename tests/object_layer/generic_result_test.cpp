@@ -78,6 +78,15 @@ TEST(GenericResult, Capacity) {
   EXPECT_EQ(value.getULongVal(), 8u);
   result.setVariant("a", VariantC());
   EXPECT_EQ(result.getPayloadSize(), 13u);
+
+  GenericResultC large("ABC", 100);
+  large.setVariant("a", VariantC(8, 1.0, 0));
+  large.setVariant("b", VariantC(8, 1.0, 0));
+  load(result, stored(large));  // now it has more than its capacity
+  result.setVariant("a", VariantC(8, 2.0, 0));
+  result.setVariant("b", VariantC(5, 7, 0));
+  EXPECT_EQ(result.getPayloadSize(), 30u);
+  EXPECT_EQ(errorOf([&] { result.setVariant("b", VariantC(8, 1.0, 0)); }), ODM::ERR_Result_Full);
 }
 
 TEST(GenericResult, Keys) {

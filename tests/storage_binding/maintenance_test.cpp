@@ -64,6 +64,8 @@ TEST_F(MaintenanceTest, NamesAreUnique) {
 // Whatever else happens between two steps.
 TEST_F(MaintenanceTest, EveryDatabaseIsListedOnce) {
   create({"A", "B", "C", "D"});
+  EXPECT_EQ(errorOf([&] { create({job.connection.getGlobalTrafoSetName()}); }),
+            ERR_Database_Exists);
   KV7_PROJECT project;
   std::strcpy(project.name, "B");
   ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);

@@ -124,7 +124,9 @@ void GenericResultC::setVariantIntern(const char* key, const VariantC& value) {
   const auto present = pairs_.find(key);
   const std::uint32_t oldSize = present == pairs_.end() ? 0 : getSizeOfPair(key, present->second);
   const std::uint32_t newSize = getSizeOfPair(key, value);
-  if (std::uint64_t{payloadSize_} + newSize > std::uint64_t{capacity_} + oldSize) {
+  // One that was read may exceed the capacity: what makes it no larger is welcome.
+  if (newSize > oldSize &&
+      std::uint64_t{payloadSize_} + newSize > std::uint64_t{capacity_} + oldSize) {
     raise(ERR_Result_Full);
   }
   if (present == pairs_.end() && pairs_.size() == mostPairs) {
