@@ -209,6 +209,37 @@ TEST_F(FeatureFailures, ALostPartsFileCostsOnlyWhatWasInIt) {
   EXPECT_EQ(KV7_Add(handle, more, 0), KV7_OK);
 }
 
+// A process that is killed loses what waits at security level low, but not what was there before.
+TEST_F(FeatureFailures, FormerPartsStayUntilTheChangeIsOnTheDisk) {
+  KV7_FEATURE changed = read(addFeature("changed", longLine(largeLine, 1).get()));
+  KV7_FEATURE deleted = read(addFeature("deleted", longLine(largeLine, 2).get()));
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  changed.SetGeometry(longLine(largeLine, 3).get());
+  ASSERT_EQ(KV7_Update(job, changed, 0), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, deleted, 0), KV7_OK);
+  const std::string features = directory + "Job.X16";
+  const std::string parts = directory + "Job.X24";
+  const Bytes killed[] = {getFile(features), getFile(parts)};
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+
+  const std::size_t size = getFile(parts).size();
+  short handle = open("Job");
+  for (const char* id : {"second", "third"}) {  // in the room of the former ones
+    addFeature(id, longLine(largeLine, 4).get(), 0, handle);
+  }
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  EXPECT_EQ(getFile(parts).size(), size);
+
+  putFile(features, killed[0]);
+  putFile(parts, killed[1]);
+  handle = open("Job");
+  for (const auto& [number, height] : {std::pair{changed.key, 1}, {deleted.key, 2}}) {
+    const Geometry geometry = geometryOf(read(number, handle));
+    const auto& line = dynamic_cast<const GMP::Polyline2DC&>(*geometry);
+    EXPECT_EQ(line.GetToPoint()->GetVertex().GetY(), height);
+  }
+}
+
 // The map is built when a point is added, and features cannot be read at that moment.
 TEST_F(FeatureFailures, ComeBackToTheMapWhenTheirFilesDo) {
   const std::uint32_t number = addFeature("line", longLine(3, 1).get());

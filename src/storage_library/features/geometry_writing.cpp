@@ -104,6 +104,9 @@ SegmentLists::SegmentLists(const GMP::GeometryBaseC& geometry) {
 }
 
 void GeometryParts::remove(Job& job) const {
+  if (job.open(geometryFile) != Status::ok) {
+    return;
+  }
   const WithoutFlush atOnce(*job.geometry());
   for (const Manager& manager : segments) {
     if (manager) {

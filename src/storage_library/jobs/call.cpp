@@ -110,12 +110,11 @@ Status Call::end(Status result) {
   isEnded_ = true;
   job_.call_ = outer_;
   if (!outer_) {
-    for (const auto& action : later_) {
-      try {
-        action();
-      } catch (...) {  // everything is kept; this costs some room at most
-      }
+    try {
+      moveBehind(job_.later_, later_);
+    } catch (const std::bad_alloc&) {  // everything is kept; this costs some room at most
     }
+    job_.doWhatIsLater();
   }
   return result;
 }

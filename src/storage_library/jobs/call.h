@@ -41,7 +41,8 @@ public:
   /// The job's descriptor is to reach the control file with the other changes.
   void changeDescriptor() { hasDescriptor_ = true; }
   void onFailure(std::function<void()> undo);
-  /// What is done when the outermost call has succeeded. It can't fail the call any more.
+  /// What is done when the outermost call has succeeded and none of its changes waits for the disk.
+  /// It can't fail the call any more.
   void afterwards(std::function<void()> action);
   /// Whether this call, or one around it, has begun to change a file.
   bool holds(int number) const;

@@ -442,6 +442,9 @@ Status Job::closeFiles() {
   // What is lost of the map is made anew at its next use.
   const bool isStored = spatialIndex_->store() == Status::ok;
   for (int number = 0; number < fileCount; ++number) {
+    if (number == geometryFile) {
+      doWhatIsLater();
+    }
     if (number != spatialIndexFile) {
       keepFirst(close(number));
     }
@@ -504,6 +507,18 @@ void Job::onFailure(std::function<void()> undo) {
 void Job::afterwards(std::function<void()> action) {
   if (call_) {
     call_->afterwards(std::move(action));
+  }
+}
+
+void Job::doWhatIsLater() noexcept {
+  if (later_.empty() || std::ranges::any_of(files_, IDX_HasWaiting)) {
+    return;
+  }
+  for (const auto& action : std::exchange(later_, {})) {
+    try {
+      action();
+    } catch (...) {  // this costs some room at most
+    }
   }
 }
 

@@ -32,6 +32,7 @@
 #include <type_traits>
 #include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "platform/shared.h"
 #include "record_engine/commit_file.h"
@@ -189,7 +190,7 @@ public:
   Status change(int number);
   /// For what the engine does not take back: called when the call fails, the last one first.
   void onFailure(std::function<void()> undo);
-  /// Called when the outermost call has succeeded.
+  /// Called when the outermost call has succeeded and, at security level low, reached the disk.
   void afterwards(std::function<void()> action);
   /// Takes back all calls under way, whoever holds them. For the end of the library.
   void takeBackCalls();
@@ -210,6 +211,7 @@ private:
   void lookForFile(int number);
   Status saveState();
   Status writeWaiting();
+  void doWhatIsLater() noexcept;
 
   ForEachClass<std::uint16_t> currentIndex_;
   ForEachClass<Delivery> lastDelivery_;
@@ -222,6 +224,7 @@ private:
   GMP::RefCountPtrC<GMP::DataFileC> geometry_;
   std::unique_ptr<SpatialIndex> spatialIndex_;
   Call* call_ = nullptr;
+  std::vector<std::function<void()>> later_;  // see afterwards
 };
 
 /// Repeats an attempt to open or make an object file as long as it fails for want of a handle, and
