@@ -85,7 +85,7 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if ((order_->key == KV7_KEYTYPE::Spatial || walksList_) && !isCurrent) {
     return mapWalk_.read(*stored_, handle, sequence, record_);
   }
-  const auto next = std::make_shared<RecordC>(stored_->record);
+  auto next = std::make_shared<RecordC>(stored_->record);
   if (record_) {
     next->takePlain(*record_);
   }
@@ -96,7 +96,7 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   const short status = readWithinBorder(handle, scope.job(), *next, state, sequence);
   if (isDelivered(status)) {
     state_ = state;
-    record_ = next;
+    record_ = std::move(next);
     return delivered(status);
   }
   if (status == KV7_NO_MORE_RECORDS) {

@@ -87,6 +87,8 @@ public:
       nothing();
     }
   }
+  /// Only records that pass a test. It costs less than the library's filter.
+  void only(bool (*isWanted)(const void* record)) { isWanted_ = isWanted; }
   /// No record at all.
   void nothing() { isEmpty_ = true; }
   /// The map can't find all that pass: who asks for its order gets that of the numbers.
@@ -99,7 +101,7 @@ public:
   bool isEmpty() const { return isEmpty_; }
   const void* libraryFilter() const { return libraryFilter_.get(); }
   /// Whether records are tested here, too.
-  bool tests() const { return !fields_.empty() || !rest_.empty(); }
+  bool tests() const { return isWanted_ || !fields_.empty() || !rest_.empty(); }
   /// May raise what the making of an object raises.
   bool accepts(const RecordC& record) const;
   /// That of a sort kind. With a parent, 0 is the one that begins with it.
@@ -120,6 +122,7 @@ private:
   RecordC sample_;
   std::vector<const KeyFieldT*> fields_;
   std::vector<std::unique_ptr<AnyFilterC>> rest_;
+  bool (*isWanted_)(const void* record) = nullptr;
   const KeyOrderT* few_ = nullptr;
   bool hasParent_ = false;
   bool isEmpty_ = false;
