@@ -79,6 +79,7 @@ enum : ErrorKindT {
   ERR_Transaction_Failed = 20050,     // the storage could not begin or end it
   ERR_Wrong_Application_Type = 20051,
   ERR_Wrong_Feature_Type = 20052,
+  ERR_Position_Refused = 20100,  // a new point has infinite coordinates, or none
   ERR_Logical_Error_End = 29999,
 
   // Errors at run time: data, locks, databases, streams.

@@ -228,8 +228,9 @@ public:
   ReferenceHandleC& operator=(DbObjectC* object);
   ~ReferenceHandleC() override;
 
-  /// The object, read from its database when needed; null for a null reference. ERR_No_Transaction
-  /// outside an active transaction, ERR_Object_Not_Found when the object is not stored any more.
+  /// The object, read from its database when needed; null for a null reference, and for an object
+  /// that the transaction itself has deleted. ERR_No_Transaction outside an active transaction,
+  /// ERR_Object_Not_Found when the object is not stored any more.
   Object* Ptr() const;
   Object* operator->() const { return Ptr(); }
   d_RefC<typename Family::Class>* GetImpl() const;  // null without a reference of this class
@@ -272,10 +273,11 @@ protected:
   std::uint32_t GetSortCrit() const;
 };
 
-/// All objects of a class in one database, which must stay open. Queries belong to a transaction:
-/// ERR_No_Transaction without one. Their filter, criterion and tester may be null. Classes without
-/// filters have no queries by filter: Select leaves the iterator as it was, and the others find
-/// nothing.
+/// All objects of a class in one database, which must stay open. Queries belong to a transaction
+/// (ERR_No_Transaction without one), but see only what is stored: not what it has created, changed
+/// or deleted since its last checkpoint. Their filter, criterion and tester may be null. Classes
+/// without filters have no queries by filter: Select leaves the iterator as it was, and the others
+/// find nothing.
 template <class Family>
 class ExtentHandleC : public DbExtentBaseC {
 public:

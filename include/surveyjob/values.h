@@ -668,7 +668,8 @@ public:
 
 /// Where a program that keeps satellite measurements in a database of its own installs the
 /// functions that read and write them. The library calls them for points that have such
-/// measurements.
+/// measurements. When an operation, or a whole commit, fails after that, the update function hears
+/// what there was before: the former measurement, or that the point is deleted.
 class VyxMdbInterface {
 public:
   /// What a callback is told about the point, and where it answers with the link to its record.

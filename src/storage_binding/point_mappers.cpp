@@ -101,7 +101,7 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   }
   checkStatus(
       status, "KV7_Add()",
-      status == KV7_SPATIAL_INDEX_REFUSED ? 20100 : std::uint32_t{ERR_Cannot_Create_Object});
+      status == KV7_SPATIAL_INDEX_REFUSED ? ERR_Position_Refused : ERR_Cannot_Create_Object);
 
   if (newPoint) {
     newPoint->setObjectId({storage_.getRegistryHandle(), abstractPoint, both.info.APntNum});

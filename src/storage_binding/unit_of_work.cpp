@@ -113,13 +113,10 @@ void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
           ->releaseLaterReference(id, unit.deleted());
     }
   }
-  for (auto id = unit.deleted().rbegin(); id != unit.deleted().rend(); ++id) {
-    ClassMapperI* const mapper = getClassMapper(id->getClassId());
-    if (id->hasClassId(ClassTraits<AbstractPointC>::id)) {
-      mapper->deleteObject(*id);  // later it may have another number
-    } else {
-      steps.run([mapper, id = *id] { mapper->deleteObject(id); });
-    }
+  // One that waits may get another number meanwhile: then the list has it.
+  for (auto place = unit.deleted().rbegin(); place != unit.deleted().rend(); ++place) {
+    const d_ObjectC::ObjectIdC& id = *place;
+    steps.run([mapper = getClassMapper(id.getClassId()), &id] { mapper->deleteObject(id); });
   }
 }
 

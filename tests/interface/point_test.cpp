@@ -228,6 +228,23 @@ TEST_F(Points, ExchangeReferenceStationsWithReceivers) {
   EXPECT_EQ(copy.GetHorizontalAntennaOffset(), 3);
 }
 
+TEST_F(Points, AreRefusedWithoutAPlace) {
+  const auto add = [&](double x) {
+    commit([&] {
+      const DbAbstractPointC id(L"P1");
+      SDI::PositionC position;
+      position.GetImpl()->system = {3, 1, 2};
+      position.GetImpl()->point = {x, 1, 0};
+      position.GetImpl()->coordinateClass = 35;
+      auto* const point = Point::CreateTechnicalPoint(&job->database);
+      point->SetAbstractPoint(DbAbstractPointC::CreateAbstractPoint(&job->database, &id));
+      point->SetPosition(position);
+    });
+  };
+  EXPECT_EQ(errorOf([&] { add(INFINITY); }), ERR_Position_Refused);
+  EXPECT_EQ(errorOf([&] { add(1); }), ERR_No_Error);
+}
+
 // ---- Annotations
 
 TEST_F(Points, HaveAnnotations) {

@@ -201,3 +201,25 @@ TEST_F(Replacement, ExchangesNames) {
             ERR_Duplicate_Key);
   commit([&] { EXPECT_STREQ(elm->GetCodeId(), L"elm"); });
 }
+
+// The vector waits for a name, and its former point for the vector.
+TEST_F(Replacement, LetsPointsGoLate) {
+  DbTechnicalPointRefC position;
+  DbVectorRefC first, second;
+  commit([&] {
+    position = addPosition(L"P1");
+    first = DbVectorC::CreateVector(&job->database);
+    first->SetVectorId(L"V1");
+    first->SetBasePoint(position);
+    second = DbVectorC::CreateVector(&job->database);
+    second->SetVectorId(L"V2");
+  });
+  commit([&] {
+    first->SetVectorId(L"V2");
+    first->SetBasePoint(DbTechnicalPointRefC());
+    second->SetVectorId(L"V1");
+    DbAbstractPointRefC(position->GetAbstractPoint()).DeleteObject();
+    position.DeleteObject();
+  });
+  EXPECT_EQ(count(), "0220000");
+}

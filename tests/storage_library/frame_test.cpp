@@ -2,6 +2,7 @@
 #include "storage_library/jobs/call.h"
 
 #include <functional>
+#include <map>
 
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/record_support.h"
@@ -98,6 +99,28 @@ TEST_F(FrameTest, TakesTheDescriptorAlong) {
   EXPECT_EQ(description(), "one");
   EXPECT_EQ(frame.end(Status::ok), Status::ok);
   EXPECT_EQ(description(), "three");
+}
+
+// At security level low its changes wait. When one file is closed they are all written, or a kill
+// would leave half of the frame.
+TEST_F(FrameTest, StaysWholeWhenHandlesAreShort) {
+  addSome("a");
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  Call frame(jobOf(job));
+  addSome("b");
+  ASSERT_EQ(frame.end(Status::ok), Status::ok);
+  const auto after = counts();
+  ASSERT_EQ(KV7_FreeOneFileHandle(), Status::ok);
+  std::map<std::string, Bytes> killed;
+  for (const char* extension : {"X01", "X06", "X08", "X14", "X25"}) {
+    const std::string path = directory + "Job." + extension;
+    killed[path] = getFile(path);
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  for (const auto& [path, bytes] : killed) {
+    putFile(path, bytes);
+  }
+  EXPECT_EQ(counts(open("Job")), after);
 }
 
 // So many new pages go to their places before the list that several files share. What changes them

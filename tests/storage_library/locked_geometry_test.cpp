@@ -127,7 +127,7 @@ TEST_F(LockedGeometry, Curves) {
       {"A{B}C C-D", "AB", "", "C-D"},        {"A{B}C", "ABC", "", ""},
       {"A{BCDE}F", "", "D", "A{B}C | E{}F"},  // cut in two
       {"A{BCD}E", "", "B", "A{}A | C{D}E"},  {"A-B B{CDE}F", "B", "C", "A-A | D{E}F"},
-      {"A{BCD}E", "A", "", "B{CD}E"},
+      {"A{BCD}E", "A", "", "B{CD}E"},        {"A-B B{C}D", "BCD", "", "A-A"},
   });
 }
 

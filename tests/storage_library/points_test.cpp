@@ -905,6 +905,8 @@ TEST_F(Measurements, OfADroppedChangeAreWhatTheyWere) {
         coord.APntNum = other;
         return KV7_Update(job, coord, nullptr, nullptr);
       },
+      // From here on the measurement goes, or is replaced.
+      [&] { return KV7_Update(job, stored, &data, nullptr); },
       [&] {
         KV7_COORD coord = stored;
         coord.MdbRecNum = 0;
@@ -930,17 +932,15 @@ TEST_F(Measurements, OfADroppedChangeAreWhatTheyWere) {
               KV7_NOT_FOUND);
   };
   const std::string path = directory + "Job";
-  const Told former{point, "A", "gps", path, 0};
   for (const auto& change : changes) {
     drop(change);
-    EXPECT_NE(told.front(), former);
-    EXPECT_EQ(told.back(), former);
+    EXPECT_EQ(told.size(), 2U);
+    EXPECT_NE(told.front(), told.back());
+    const std::uint32_t measured = &change - changes < 2 ? 0 : 77;
+    EXPECT_EQ(told.back(), (Told{point, "A", "gps", path, 0, measured}));
     EXPECT_EQ(record(point).coord.MdbRecNum, 77U);
   }
 
-  // What was measured anew: the former measurement, or none.
-  drop([&] { return KV7_Update(job, stored, &data, nullptr); });
-  EXPECT_EQ(told.back(), (Told{point, "A", "gps", path, 0, 77}));
   KV7_COORD added = coordinate(other, '#', 1, 1);
   drop([&] { return KV7_Add(job, added, &data, nullptr); });
   EXPECT_EQ(told, (std::vector<Told>{{other, "B", "gps", path, 1}}));

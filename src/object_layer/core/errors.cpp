@@ -90,6 +90,7 @@ constexpr Description descriptions[] = {
     {ERR_Transaction_Failed, "An internal error occured. Cannot handle transaction."},
     {ERR_Wrong_Application_Type, "The application type value is not allowed in this context"},
     {ERR_Wrong_Feature_Type, "The feature type value is not allowed in this context"},
+    {ERR_Position_Refused, "The position has no place on the map."},
     {ERR_Logical_Error_End,
      "A logical error has occured. Make sure that all parameters are correctly set."},
     {ERR_Runtime_Error, "A runtime error occured."},

@@ -199,7 +199,7 @@ private:
     } else if (isCarried_) {
       if (end_->isUsable()) {
         addLine(*start_, *end_);
-      } else if (end_->isMissing()) {
+      } else if (end_->isMissing() && hasNext_) {
         carry(*start_);
       } else {
         addStartAlone();

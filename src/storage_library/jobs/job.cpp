@@ -381,8 +381,14 @@ Status Job::close(int number) {
 Status Job::closeUnused() {
   for (int number = 0; number < spatialIndexFile; ++number) {
     const bool isInUse = Call::current() != 0 && usage_[number].lastCall == Call::current();
+    if (state(number) != FileState::open || isInUse) {
+      continue;
+    }
+    if (!call_ && IDX_HasWaiting(files_[number])) {  // what belongs together goes together
+      (void)writeWaiting();
+    }
     // One that cannot write what waits stays open; another one may do.
-    if (state(number) == FileState::open && !isInUse && close(number) == Status::ok) {
+    if (close(number) == Status::ok) {
       return Status::ok;
     }
   }

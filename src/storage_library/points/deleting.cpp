@@ -76,7 +76,7 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
   }
   countInJob(job, -1);
   if (stored.coord.mdbLink[0] != 0) {
-    tellAgainOnFailure(job, record.number, stored.info.PointID, stored.coord);
+    tellAgainOnFailure(job, record.number, stored.info.PointID, stored.coord, true);
     return reportLink(job, record.number, stored.info.PointID, stored.coord, true);
   }
   return countInSession(job, stored.coord, -1);

@@ -52,12 +52,12 @@ Status reportLink(const Job& job, std::uint32_t number, const char* pointId, con
 }
 
 void tellAgainOnFailure(Job& job, std::uint32_t number, const char* pointId,
-                        const KV7_COORD& former, bool isReplaced) {
+                        const KV7_COORD& former, bool losesData) {
   if (!isLinked(former)) {
     return;
   }
   std::shared_ptr<SDI::GPSMeasDataImplC> data;
-  if (isReplaced) {
+  if (losesData) {
     KV7_MDB_RECNUM link{.number = former.MdbRecNum};
     std::memcpy(link.link, former.mdbLink, sizeof former.mdbLink);
     data = std::make_shared<SDI::GPSMeasDataImplC>();

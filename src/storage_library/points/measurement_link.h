@@ -31,10 +31,10 @@ constexpr bool keepsLink(const KV7_COORD& coord) {
 Status reportLink(const Job& job, std::uint32_t number, const char* pointId, const KV7_COORD& coord,
                   bool isDeleted, const SDI::GPSMeasDataImplC* data = nullptr);
 /// Before the other program hears of a change: if the call or its frame fails, it is told once more
-/// what the coordinate was, so that it does not give up the measurement of a living point, and what
-/// was measured, if that is replaced.
+/// what the coordinate was, so that it does not give up the measurement of a living point. With
+/// what was measured, if the change replaces it or gives it up.
 void tellAgainOnFailure(Job& job, std::uint32_t number, const char* pointId,
-                        const KV7_COORD& former, bool isReplaced = false);
+                        const KV7_COORD& former, bool losesData);
 /// Saves a new measurement and links the coordinate to it. If the call or its frame fails, the
 /// other program hears that the coordinate is deleted.
 Status saveMeasurement(Job& job, std::uint32_t number, const char* pointId, KV7_COORD& coord,

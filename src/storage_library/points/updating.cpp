@@ -154,11 +154,11 @@ void keepMeasured(KV7_COORD& coord, const KV7_COORD& stored) {
 /// the coordinate has given up the one it had.
 Status updateMeasurement(Job& job, const KV7_PNTCOORD& before, const char* pointId,
                          KV7_COORD& coord, const Measurement& measurement) {
+  const bool isGone = (coord.status & isDeleted) != 0;
   tellAgainOnFailure(job, coord.PntNum, before.info.PointID, before.coord,
-                     measurement.data != nullptr);
+                     measurement.data || isGone || !isLinked(coord));
   if (isLinked(coord)) {
-    return reportLink(job, coord.PntNum, pointId, coord, (coord.status & isDeleted) != 0,
-                      measurement.data);
+    return reportLink(job, coord.PntNum, pointId, coord, isGone, measurement.data);
   }
   if (measurement.data) {
     return saveMeasurement(job, coord.PntNum, pointId, coord, measurement, false);
@@ -225,7 +225,7 @@ Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
   }
   if (status == Status::ok) {
     for (const KV7_COORD& coord : linked) {  // a refusal does not stop the renaming
-      tellAgainOnFailure(job, coord.PntNum, before.PointID, coord);
+      tellAgainOnFailure(job, coord.PntNum, before.PointID, coord, false);
       (void)reportLink(job, coord.PntNum, info.PointID, coord, (coord.status & isDeleted) != 0);
     }
   }
