@@ -127,6 +127,9 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   const short status = surveyjob::storage::onJob(storage_.getDbHandle(), [&](Job& job) {
     return updateCoordinate(job, coord, unsavedOf(point), leftPoint);
   });
+  if (status == KV7_DUPLICATE_KEY) {
+    giveUpClass(coord.PntNum);
+  }
   checkStatus(status, isDeleted ? "KV7_DeleteTechnicalPoint()" : "KV7_Update()",
               ERR_Cannot_Modify_Object);
   if (KV7GPSMeasDataContainerC* const container = containerOf(point)) {
@@ -134,6 +137,16 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   }
   if (leftPoint != 0) {
     storage_.getAbstractPoints().renumber(point.getObjectId().getUniqueId(), leftPoint);
+  }
+}
+
+void KV7TechPointMapperC::giveUpClass(std::uint32_t number) const {
+  constexpr std::uint8_t toBeAveraged = 35;  // a point may have many of these
+  const std::unique_ptr<RecordC> record = findRecord(number);
+  KV7_COORD& coord = record->as<KV7_PNTCOORD>().coord;
+  if (!surveyjob::storage::isLinked(coord)) {  // what another program has measured keeps its class
+    coord.coordinateClass = toBeAveraged;
+    (void)KV7_Update(storage_.getDbHandle(), coord, nullptr, nullptr);
   }
 }
 
