@@ -38,7 +38,8 @@ struct AbstractPoints {
                                                   const StoredClassT& stored) {
     return std::make_unique<KV7AbstractPointMapperC>(storage, stored);
   }
-  static bool isWrittenLast(const Object& point) {  // when its positions are gone
+  /// A new point is a living one, since its positions are.
+  static bool isWrittenTwice(const Object& point) {
     return (point.getStatus() & Object::markedDeleted) != 0;
   }
 };

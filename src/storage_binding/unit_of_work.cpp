@@ -51,26 +51,21 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   writeObjects(*unit, false, steps);
   deleteRemovedObjects(*unit, steps);
   steps.finish();
-  writeLastObjects(*unit);
+  writeAgain(unit->created());
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {
   const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
   ClassMapperI* mapper = nullptr;
-  const StoredClassT* stored = nullptr;
   for (auto place = objects.begin(); place != objects.end();) {
     d_ObjectC* const object = *place++;  // it may leave the list
     const DomainClassIDEnumT classId = object->getObjectId().getClassId();
     if (!mapper || mapper->getClassId() != classId) {
       mapper = getClassMapper(classId);
-      stored = storedClass(classId);
       if (isNew && classId != ClassTraits<AbstractPointC>::id &&
           classId != ClassTraits<TechnicalPointC>::id) {
         abstractPoints_.writeRest(unit, steps);
       }
-    }
-    if (!isNew && stored->isWrittenLast && stored->isWrittenLast(*object)) {
-      continue;
     }
     steps.run([=] {
       object->refreshReferenceIds();
@@ -87,15 +82,13 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
   }
 }
 
-void KV7StorageC::writeLastObjects(UnitOfWorkC& unit) {
-  for (const UnitOfWorkC::Objects* objects : {&unit.created(), &unit.modified()}) {
-    for (d_ObjectC* object : *objects) {
-      const DomainClassIDEnumT classId = object->getObjectId().getClassId();
-      const StoredClassT* const stored = storedClass(classId);
-      if (stored->isWrittenLast && stored->isWrittenLast(*object)) {
-        getClassMapper(classId)->updateObject(object);
-        object->mark_clean();
-      }
+void KV7StorageC::writeAgain(const UnitOfWorkC::Objects& created) {
+  for (d_ObjectC* object : created) {
+    const DomainClassIDEnumT classId = object->getObjectId().getClassId();
+    const StoredClassT* const stored = storedClass(classId);
+    if (stored->isWrittenTwice && stored->isWrittenTwice(*object)) {
+      getClassMapper(classId)->updateObject(object);
+      object->mark_clean();
     }
   }
 }
