@@ -51,45 +51,43 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   writeObjects(*unit, false, steps);
   deleteRemovedObjects(*unit, steps);
   steps.finish();
-  writeAgain(unit->created());
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {
   const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
   ClassMapperI* mapper = nullptr;
+  const StoredClassT* stored = nullptr;
   for (auto place = objects.begin(); place != objects.end();) {
     d_ObjectC* const object = *place++;  // it may leave the list
     const DomainClassIDEnumT classId = object->getObjectId().getClassId();
     if (!mapper || mapper->getClassId() != classId) {
       mapper = getClassMapper(classId);
+      stored = storedClass(classId);
       if (isNew && classId != ClassTraits<AbstractPointC>::id &&
           classId != ClassTraits<TechnicalPointC>::id) {
         abstractPoints_.writeRest(unit, steps);
       }
     }
-    steps.run([=] {
+    const auto update = [=] {
       object->refreshReferenceIds();
-      if (isNew) {
-        mapper->insertObject(object);
-      } else {
-        mapper->updateObject(object);
-      }
+      mapper->updateObject(object);
       object->mark_clean();
-    });
+    };
+    if (isNew) {
+      steps.run([=] {
+        object->refreshReferenceIds();
+        mapper->insertObject(object);
+        object->mark_clean();
+      });
+    }
+    if (stored->isWrittenLast && stored->isWrittenLast(*object)) {
+      steps.runLast(update);
+    } else if (!isNew) {
+      steps.run(update);
+    }
   }
   if (isNew) {
     abstractPoints_.writeRest(unit, steps);
-  }
-}
-
-void KV7StorageC::writeAgain(const UnitOfWorkC::Objects& created) {
-  for (d_ObjectC* object : created) {
-    const DomainClassIDEnumT classId = object->getObjectId().getClassId();
-    const StoredClassT* const stored = storedClass(classId);
-    if (stored->isWrittenTwice && stored->isWrittenTwice(*object)) {
-      getClassMapper(classId)->updateObject(object);
-      object->mark_clean();
-    }
   }
 }
 
