@@ -77,7 +77,8 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
   IDX_FILE destination;
   const RecordFile& format = *recordFile(file);
   const bool isThere = surveyjob::platform::fileExists(from);
-  if (isThere && IDX_Open(source, from, 'E', 2, format.keys) != Status::ok) {
+  if (isThere && IDX_Open(source, from, 'E', 2, format.keys) != Status::ok &&
+      IDX_Open(source, from, 'E', 1, format.keys) != Status::ok) {  // nobody may write there
     return surveyjob::storage::Status::notInitialised;
   }
   if (IDX_Create(destination, to, 'E', 1, format.keys, format.trees) != Status::ok) {
