@@ -51,7 +51,8 @@ public:
   SDI::PositionC GetPosition() const;
   void SetPosition(const SDI::PositionC& position);
   /// A part of the position, 50 in a new one: rectangles and the order by place leave that class
-  /// out.
+  /// out. A point has only one position of each class but 35, 40 and 50 (ERR_Duplicate_Key from the
+  /// commit).
   SDI::PositionC::CoordinateClassEnumT GetCoordinateClass() const;
   void SetCoordinateClass(SDI::PositionC::CoordinateClassEnumT coordinateClass);
   double GetTimeStamp() const;
@@ -304,7 +305,8 @@ struct TechPointCodeGroupFilterKind {
   using Class = TechPointCodeGroupFilterC;
 };
 
-/// Points that have a code of one of the groups. Without groups it admits everything.
+/// Points that have a code of one of the groups. Without groups it admits everything, and so it
+/// does beside a filter by codes.
 class DbTechPointCodeGroupFilterC : public KindHandleC<TechPointCodeGroupFilterKind> {
 public:
   DbTechPointCodeGroupFilterC();

@@ -127,6 +127,9 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   const short status = surveyjob::storage::onJob(storage_.getDbHandle(), [&](Job& job) {
     return updateCoordinate(job, coord, unsavedOf(point), leftPoint);
   });
+  if (status == KV7_DUPLICATE_KEY) {
+    giveUpClass(coord.PntNum);
+  }
   checkStatus(status, isDeleted ? "KV7_DeleteTechnicalPoint()" : "KV7_Update()",
               ERR_Cannot_Modify_Object);
   if (KV7GPSMeasDataContainerC* const container = containerOf(point)) {
@@ -134,6 +137,16 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   }
   if (leftPoint != 0) {
     storage_.getAbstractPoints().renumber(point.getObjectId().getUniqueId(), leftPoint);
+  }
+}
+
+void KV7TechPointMapperC::giveUpClass(std::uint32_t number) const {
+  constexpr std::uint8_t toBeAveraged = 35;  // a point may have many of these
+  const std::unique_ptr<RecordC> record = findRecord(number);
+  KV7_COORD& coord = record->as<KV7_PNTCOORD>().coord;
+  if (!surveyjob::storage::isLinked(coord)) {  // what another program has measured keeps its class
+    coord.coordinateClass = toBeAveraged;
+    (void)KV7_Update(storage_.getDbHandle(), coord, nullptr, nullptr);
   }
 }
 
@@ -149,7 +162,8 @@ RecordPtr KV7TechPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const 
   RecordPtr record = storage_.getCache().get(technicalPoint, id.getUniqueId());
   if (!record) {
     record = KV7ClassMapperC::readRecord(id);
-    storage_.getCache().put(technicalPoint, record);  // mostly the abstract point is wanted next
+    storage_.getCache().put(technicalPoint, id.getUniqueId(),
+                            record);  // mostly the abstract point is wanted next
   }
   if ((record->as<KV7_PNTCOORD>().info.InfFlg & hasCoordinate) == 0) {
     throwStorageError(KV7_NOT_FOUND, "KV7_Find()", ERR_Object_Not_Found);

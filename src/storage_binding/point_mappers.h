@@ -34,6 +34,10 @@ public:
 
 protected:
   RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const override;
+
+private:
+  /// As giveUpName: positions exchange their classes, or their points.
+  void giveUpClass(std::uint32_t number) const;
 };
 
 }  // namespace ODM

@@ -2,13 +2,12 @@
 
 namespace ODM {
 
-void KV7StorageCacheC::put(DomainClassIDEnumT classId, RecordPtr record) {
+void KV7StorageCacheC::put(DomainClassIDEnumT classId, std::uint32_t number, RecordPtr record) {
   if (writing_ != lastWriting) {
     clear();
     writing_ = lastWriting;
   }
   last_ = (last_ + 1) % entries_.size();
-  const std::uint32_t number = record->number();
   entries_[last_] = {classId, number, std::move(record)};
 }
 

@@ -202,6 +202,57 @@ TEST_F(Replacement, ExchangesNames) {
   commit([&] { EXPECT_STREQ(elm->GetCodeId(), L"elm"); });
 }
 
+TEST_F(Replacement, TakesTheNameOfWhatIsMarkedAsDeleted) {
+  DbTechnicalPointRefC wrong, right;
+  commit([&] {
+    wrong = addPosition(L"P1");
+    right = addPosition(L"P2");
+  });
+  commit([&] {
+    wrong->ModifyStatus(1, 0);
+    wrong->GetAbstractPoint()->ModifyStatus(1, 0);
+    right->GetAbstractPoint()->SetPointId(L"P1");
+  });
+  commit([&] {
+    EXPECT_EQ(wrong->GetAbstractPoint()->GetStatus(), 1);
+    EXPECT_STREQ(right->GetAbstractPoint()->GetPointId(), L"P1");
+  });
+}
+
+// A point has only one average. Positions exchange that class, or their points.
+TEST_F(Replacement, ExchangesAverages) {
+  constexpr std::uint32_t average = 30;
+  DbTechnicalPointRefC first, second, other;
+  commit([&] {
+    first = addPosition(L"P1");
+    second = addPosition(L"P2");
+    other = DbTechnicalPointC::CreateTechnicalPoint(&job->database);
+    other->SetAbstractPoint(first->GetAbstractPoint());
+    first->SetCoordinateClass(average);
+    second->SetCoordinateClass(average);
+    other->SetCoordinateClass(25);
+  });
+  commit([&] {
+    first->SetCoordinateClass(25);
+    other->SetCoordinateClass(average);
+  });
+  commit([&] {
+    const DbAbstractPointRefC point = second->GetAbstractPoint();
+    second->SetAbstractPoint(other->GetAbstractPoint());
+    other->SetAbstractPoint(point);
+  });
+  EXPECT_EQ(errorOf([&] { commit([&] { first->SetCoordinateClass(average); }); }),
+            ERR_Duplicate_Key);
+  commit([&] {
+    EXPECT_STREQ(first->GetAbstractPoint()->GetPointId(), L"P1");
+    EXPECT_STREQ(second->GetAbstractPoint()->GetPointId(), L"P1");
+    EXPECT_STREQ(other->GetAbstractPoint()->GetPointId(), L"P2");
+    EXPECT_EQ(first->GetCoordinateClass(), 25u);
+    EXPECT_EQ(second->GetCoordinateClass(), average);
+    EXPECT_EQ(other->GetCoordinateClass(), average);
+  });
+}
+
 // The vector waits for a name, and its former point for the vector.
 TEST_F(Replacement, LetsPointsGoLate) {
   DbTechnicalPointRefC position;
