@@ -142,6 +142,7 @@ FileError IDX_COMMITFILE::open() {
     return error;
   }
   end_ = 0;
+  number_ = makeMark_ ? std::uint64_t{makeMark_()} << 32 : 0;
   return error;
 }
 
@@ -227,6 +228,7 @@ IDX_COMMITFILE::Content IDX_COMMITFILE::read(const File& log) {
       break;
     }
     number = load<std::uint64_t>(head + 16);
+    content.mark = static_cast<std::uint32_t>(number >> 32);
     at += length;
     for (std::size_t i = headSize; i < length;) {
       const auto* name = reinterpret_cast<const char*>(entry.data() + i);
@@ -258,7 +260,7 @@ NewestImages IDX_COMMITFILE::imagesOf(const File& log, const std::string& path) 
   return newestOf(read(log).lists[extensionOf(path)]);
 }
 
-Status IDX_COMMITFILE::recover(const std::string& path) {
+Status IDX_COMMITFILE::recover(const std::string& path, const AcceptsMark& accepts) {
   return guarded([&] {
     File log;
     FileError opened = log.open(path, Access::readWrite, Share::none);
@@ -272,6 +274,9 @@ Status IDX_COMMITFILE::recover(const std::string& path) {
     }
     require(opened);
     Content content = read(log);
+    if (accepts && !accepts(content.mark)) {
+      content = {};
+    }
     if (isReadOnly) {
       return content.lists.empty() && content.wholes.empty() ? Status::ok : Status::readOnly;
     }

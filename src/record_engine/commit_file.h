@@ -6,7 +6,8 @@
 //
 //   0    8 bytes: "SJ joint"
 //   8    u64 checksum of the whole entry, computed with this field 0
-//   16   u64 number of the entry; each is one more than that before it
+//   16   u64 number of the entry; each is one more than that before it. Its upper half is the mark
+//            of the file
 //   24   u64 length of the entry
 //   32   its parts, each at a multiple of 32:
 //          8 bytes  the end of a file's name from the last dot on
@@ -16,6 +17,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <span>
 #include <string>
@@ -43,7 +45,10 @@ public:
     std::span<const std::byte> bytes;
   };
 
-  explicit IDX_COMMITFILE(std::string path) : path_(std::move(path)) {}
+  /// Asked for its mark whenever the file is made. It tells later to which files this one belongs.
+  using MakesMark = std::function<std::uint32_t()>;
+  explicit IDX_COMMITFILE(std::string path, MakesMark makeMark = nullptr)
+      : path_(std::move(path)), makeMark_(std::move(makeMark)) {}
 
   /// Makes the file if it is not there yet; keep does so, too.
   surveyjob::platform::FileError open();
@@ -65,7 +70,10 @@ public:
 
   /// Puts in place what a dead process or a power cut has left. Before any of the files is opened,
   /// copied or replaced. lockedByOther: some file is in use; readOnly: nobody may write there.
-  static surveyjob::engine::Status recover(const std::string& path);
+  /// What has a mark that is refused goes unused: the files are others now.
+  using AcceptsMark = std::function<bool(std::uint32_t mark)>;
+  static surveyjob::engine::Status recover(const std::string& path,
+                                           const AcceptsMark& accepts = nullptr);
   /// Where that is impossible: a file that was opened for reading shows what it should hold.
   static surveyjob::engine::Status show(const std::string& path, IDX_FILE& file);
 
@@ -74,6 +82,7 @@ private:
   struct Content {
     std::map<std::string, std::vector<surveyjob::engine::ChangeList>> lists;
     std::map<std::string, std::vector<std::uint8_t>> wholes;
+    std::uint32_t mark = 0;
   };
 
   bool write(std::vector<std::uint8_t>& entry);
@@ -83,6 +92,7 @@ private:
                                                   const std::string& path);
 
   std::string path_;
+  MakesMark makeMark_;
   surveyjob::platform::File file_;
   bool isNeeded_ = false;    // a file could not take what stands in here
   bool needsWhole_ = false;  // nor could the whole one be written

@@ -13,6 +13,7 @@
 #include "object_layer/survey/technical_point.h"
 #include "storage_binding/commit_steps.h"
 #include "storage_binding/filter_scope.h"
+#include "storage_binding/open_databases.h"
 #include "storage_binding/point_mappers.h"
 #include "storage_binding/storage.h"
 
@@ -113,26 +114,32 @@ void AbstractPointsC::writeRest(UnitOfWorkC& unit, CommitStepsC& steps) {
 }
 
 void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
-  const DatabaseRegistryHandleC& database = storage_.getRegistryHandle();
-  const d_ObjectC::ObjectIdC before(database, abstractPoint, from);
-  const d_ObjectC::ObjectIdC after(database, abstractPoint, to);
-  const d_Ref_AnyC reference(after);
-
   d_TransactionC& transaction = d_TransactionC::currentActive();
-  d_ObjectC* loaded = nullptr;
-  if (transaction.lookupLoaded(before, loaded) && loaded) {
-    loaded->setObjectId(after);
-  }
   listNaming(transaction);
   const auto [first, last] = naming_.equal_range(from);
   std::vector<d_ObjectC*> naming;
   std::transform(first, last, std::back_inserter(naming), [](auto& each) { return each.second; });
   naming_.erase(first, last);
+  // Other connections to the job have objects of their own for the same records.
+  for (const DatabaseRegistryHandleC& database :
+       KV7StorageRegistryC::instance().sharedDatabases(storage_)) {
+    const d_ObjectC::ObjectIdC former(database, abstractPoint, from);
+    const d_ObjectC::ObjectIdC present(database, abstractPoint, to);
+    d_ObjectC* loaded = nullptr;
+    if (transaction.lookupLoaded(former, loaded) && loaded) {
+      loaded->setObjectId(present);
+    }
+    for (d_ObjectC* object : naming) {
+      object->replaceReference(former, d_Ref_AnyC(present));
+    }
+  }
   for (d_ObjectC* object : naming) {
-    object->replaceReference(before, reference);
     naming_.emplace(to, object);
   }
 
+  const DatabaseRegistryHandleC& database = storage_.getRegistryHandle();
+  const d_ObjectC::ObjectIdC before(database, abstractPoint, from);
+  const d_ObjectC::ObjectIdC after(database, abstractPoint, to);
   unit_->deleted().replace(before, after);
   if (auto image = unit_->originals().extract(before)) {
     image.key() = after;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "object_layer/core/locks.h"
+#include "storage_binding/storage.h"
 
 namespace ODM {
 
@@ -49,6 +50,19 @@ bool KV7StorageRegistryC::isOpenInAnotherStorage(const KV7StorageC& storage) con
   return own != entries_.end() && std::ranges::any_of(entries_, [&](const auto& each) {
            return each.first != &storage && each.second.databaseKey == own->second.databaseKey;
          });
+}
+
+std::vector<DatabaseRegistryHandleC> KV7StorageRegistryC::sharedDatabases(
+    const KV7StorageC& storage) const {
+  const ObjectLayerLock lock(getKV7StorageRegistryMutex());
+  const std::string& databaseKey = entries_.at(&storage).databaseKey;
+  std::vector<DatabaseRegistryHandleC> databases;
+  for (const auto& [other, entry] : entries_) {
+    if (entry.databaseKey == databaseKey) {
+      databases.push_back(other->getRegistryHandle());
+    }
+  }
+  return databases;
 }
 
 void KV7StorageRegistryC::registerStorage(const KV7StorageC& storage,

@@ -6,6 +6,9 @@
 
 #include <map>
 #include <string>
+#include <vector>
+
+#include "object_layer/core/registry.h"
 
 namespace ODM {
 
@@ -26,6 +29,8 @@ public:
   AccessStatusEnumT strongestAccessMode(const std::string& databaseKey) const;
   short handleOf(const std::string& databaseKey) const;  // -1 when it is not open
   bool isOpenInAnotherStorage(const KV7StorageC& storage) const;
+  /// How the object layer knows the storage's database: once for each storage that has it open.
+  std::vector<DatabaseRegistryHandleC> sharedDatabases(const KV7StorageC& storage) const;
 
   /// Replaces the storage's former entry.
   void registerStorage(const KV7StorageC& storage, const std::string& databaseKey,

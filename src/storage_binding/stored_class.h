@@ -33,7 +33,7 @@
 //     static constexpr bool hasPlainReadErrors = true;
 //     /// Optional: another name, so that others can take the record's own.
 //     static void rename(Structure& record, const char* name);
-//     /// Optional: an object that is written when others have been deleted.
+//     /// Optional: an object that is written when others have been deleted, a new one once more.
 //     static bool isWrittenLast(const Object& note);
 //   };
 //   const StoredClassT noteClass = storedClass<Notes>();

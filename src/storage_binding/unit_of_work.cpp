@@ -51,7 +51,6 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   writeObjects(*unit, false, steps);
   deleteRemovedObjects(*unit, steps);
   steps.finish();
-  writeLastObjects(*unit);
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {
@@ -69,34 +68,26 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
         abstractPoints_.writeRest(unit, steps);
       }
     }
-    if (!isNew && stored->isWrittenLast && stored->isWrittenLast(*object)) {
-      continue;
-    }
-    steps.run([=] {
+    const auto update = [=] {
       object->refreshReferenceIds();
-      if (isNew) {
-        mapper->insertObject(object);
-      } else {
-        mapper->updateObject(object);
-      }
+      mapper->updateObject(object);
       object->mark_clean();
-    });
+    };
+    if (isNew) {
+      steps.run([=] {
+        object->refreshReferenceIds();
+        mapper->insertObject(object);
+        object->mark_clean();
+      });
+    }
+    if (stored->isWrittenLast && stored->isWrittenLast(*object)) {
+      steps.runLast(update);
+    } else if (!isNew) {
+      steps.run(update);
+    }
   }
   if (isNew) {
     abstractPoints_.writeRest(unit, steps);
-  }
-}
-
-void KV7StorageC::writeLastObjects(UnitOfWorkC& unit) {
-  for (const UnitOfWorkC::Objects* objects : {&unit.created(), &unit.modified()}) {
-    for (d_ObjectC* object : *objects) {
-      const DomainClassIDEnumT classId = object->getObjectId().getClassId();
-      const StoredClassT* const stored = storedClass(classId);
-      if (stored->isWrittenLast && stored->isWrittenLast(*object)) {
-        getClassMapper(classId)->updateObject(object);
-        object->mark_clean();
-      }
-    }
   }
 }
 

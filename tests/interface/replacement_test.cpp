@@ -202,6 +202,23 @@ TEST_F(Replacement, ExchangesNames) {
   commit([&] { EXPECT_STREQ(elm->GetCodeId(), L"elm"); });
 }
 
+TEST_F(Replacement, TakesTheNameOfWhatIsMarkedAsDeleted) {
+  DbTechnicalPointRefC wrong, right;
+  commit([&] {
+    wrong = addPosition(L"P1");
+    right = addPosition(L"P2");
+  });
+  commit([&] {
+    wrong->ModifyStatus(1, 0);
+    wrong->GetAbstractPoint()->ModifyStatus(1, 0);
+    right->GetAbstractPoint()->SetPointId(L"P1");
+  });
+  commit([&] {
+    EXPECT_EQ(wrong->GetAbstractPoint()->GetStatus(), 1);
+    EXPECT_STREQ(right->GetAbstractPoint()->GetPointId(), L"P1");
+  });
+}
+
 // A point has only one average. Positions exchange that class, or their points.
 TEST_F(Replacement, ExchangesAverages) {
   constexpr std::uint32_t average = 30;

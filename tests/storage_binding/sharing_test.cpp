@@ -246,6 +246,45 @@ TEST_F(SharingTest, ConnectionsReadWhatOthersHaveWritten) {
   });
 }
 
+// A point gets another number when its first position goes, and that one the number of another
+// point.
+TEST_F(SharingTest, ConnectionsKnowThePointsThatOthersMove) {
+  const std::unique_ptr<OpenJob> job = newJob();
+  OpenJob other(directory, "JOB");
+  d_DatabaseC* const orders[][2] = {{&job->database, &other.database},
+                                    {&other.database, &job->database}};
+  for (const auto& [moving, changing] : orders) {
+    d_RefC<TechnicalPointC> positions[4];
+    inTransaction([&, database = moving] {
+      for (int i = 0; i < 4; ++i) {  // the last one is the second of the first point
+        positions[i] = createObject<TechnicalPointC>(database);
+        positions[i]->setAbstractPoint(
+            i == 3
+                ? positions[0]->getAbstractPoint()
+                : d_RefC<AbstractPointC>(createObject<AbstractPointC>(
+                      database,
+                      (std::to_wstring(i) + (database == &job->database ? L"A" : L"B")).c_str())));
+      }
+    });
+    inTransaction([&, database = changing] {
+      const d_RefC<TechnicalPointC> last =
+          d_ExtentC<TechnicalPointC>(database).create_ref_for_unique_id(
+              positions[3]->getObjectId().getUniqueId());
+      last->modifyStatus(2, 0);
+      positions[0]->setAbstractPoint(positions[1]->getAbstractPoint());
+      positions[1]->setAbstractPoint(positions[2]->getAbstractPoint());
+    });
+    inTransaction([&] {
+      EXPECT_EQ(positions[3]->getStatus(), 2u);
+      std::wstring points;
+      for (const d_RefC<TechnicalPointC>& position : positions) {
+        points += position->getAbstractPoint()->getPointId()[0];
+      }
+      EXPECT_EQ(points, L"1220");
+    });
+  }
+}
+
 // Their jobs have the same numbers.
 TEST_F(SharingTest, DirectoriesHaveTheirOwnJobs) {
   OpenJob jobs[] = {OpenJob(directory + "0/"), OpenJob(directory + "1/")};

@@ -39,6 +39,20 @@ protected:
             count(CodeInstance, handle)};
   }
   std::vector<std::uint32_t> counts() const { return counts(job); }
+  std::map<std::string, Bytes> files() const {
+    std::vector<std::string> names;
+    EXPECT_EQ(platform::listFiles(directory, names), platform::FileError::none);
+    std::map<std::string, Bytes> all;
+    for (const std::string& name : names) {
+      all[name] = getFile(directory + name);
+    }
+    return all;
+  }
+  void putFiles(const std::map<std::string, Bytes>& all) const {
+    for (const auto& [name, bytes] : all) {
+      putFile(directory + name, bytes);
+    }
+  }
 };
 
 TEST_F(FrameTest, IsOneOperation) {
@@ -111,15 +125,33 @@ TEST_F(FrameTest, StaysWholeWhenHandlesAreShort) {
   ASSERT_EQ(frame.end(Status::ok), Status::ok);
   const auto after = counts();
   ASSERT_EQ(KV7_FreeOneFileHandle(), Status::ok);
-  std::map<std::string, Bytes> killed;
-  for (const char* extension : {"X01", "X06", "X08", "X14", "X25"}) {
-    const std::string path = directory + "Job." + extension;
-    killed[path] = getFile(path);
-  }
+  const std::map<std::string, Bytes> killed = files();
   ASSERT_EQ(KV7_Close(job), KV7_OK);
-  for (const auto& [path, bytes] : killed) {
-    putFile(path, bytes);
-  }
+  putFiles(killed);
+  EXPECT_EQ(counts(open("Job")), after);
+}
+
+// After a crash somebody copies a backup over the job. What the crash has left of joint changes is
+// not for these files.
+TEST_F(FrameTest, DoesNotReachIntoABackup) {
+  addSome("a");
+  ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
+  const std::map<std::string, Bytes> backup = files();
+  const auto before = counts();
+  Call frame(jobOf(job));
+  addSome("b");
+  ASSERT_EQ(frame.end(Status::ok), Status::ok);
+  const auto after = counts();
+  const std::map<std::string, Bytes> killed = files();
+  ASSERT_EQ(killed.count("Job.X25"), 1U);
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+
+  putFiles(killed);
+  putFiles(backup);
+  const short restored = open("Job");
+  EXPECT_EQ(counts(restored), before);
+  ASSERT_EQ(KV7_Close(restored), KV7_OK);
+  putFiles(killed);
   EXPECT_EQ(counts(open("Job")), after);
 }
 

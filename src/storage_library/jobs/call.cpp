@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <new>
+#include <random>
 #include <utility>
 
 #include "geometry/access.h"
@@ -23,6 +24,13 @@ public:
   Exported(const Exported&) = delete;
   Exported& operator=(const Exported&) = delete;
 };
+
+/// For a new file of joint changes; 0 where the control file can't be written.
+std::uint32_t markCommits(const Job& job) {
+  std::random_device random;
+  const std::uint32_t mark = static_cast<std::uint32_t>(random()) | 1;
+  return writeCommitMark(job.controlFile(), mark) ? mark : 0;
+}
 
 template <class List>
 void moveBehind(List& to, List& from) {
@@ -172,10 +180,19 @@ Status Call::commitTogether() {
     }
   }
   if (!job_.commits_) {
-    job_.commits_ = std::make_unique<IDX_COMMITFILE>(job_.path(commitFile));
+    job_.commits_ = std::make_unique<IDX_COMMITFILE>(job_.path(commitFile),
+                                                     [&job = job_] { return markCommits(job); });
   }
-  while (!canWait && job_.commits_->open() == platform::FileError::tooManyOpen &&
-         KV7_FreeOneFileHandle() == Status::ok) {
+  if (!canWait) {
+    platform::FileError error = job_.commits_->open();
+    while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
+      error = job_.commits_->open();
+    }
+    if (error == platform::FileError::accessDenied ||
+        error == platform::FileError::readOnlyMedium) {
+      job_.commits_ = nullptr;  // a change of one file needs none
+      return Status::controlFileDenied;
+    }
   }
   std::vector<IDX_BRACKET*> brackets;
   for (const std::unique_ptr<Change>& change : changes_) {

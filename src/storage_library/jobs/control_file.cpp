@@ -6,6 +6,7 @@
 
 #include "platform/bytes.h"
 #include "platform/file.h"
+#include "storage_library/jobs/library.h"
 #include "storage_library/jobs/release.h"
 
 namespace surveyjob::storage {
@@ -17,6 +18,7 @@ using platform::ByteWriter;
 
 constexpr std::uint32_t magic = 0x0A0B0C0D;
 constexpr std::size_t headerSize = 16;
+constexpr std::size_t markAt = 8;
 constexpr std::size_t tailSize = 78;
 constexpr std::size_t endSize = tailSize + 2;
 constexpr std::size_t smallestBody = 346;
@@ -212,6 +214,36 @@ Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project)
              : Status::cannotWriteFile;
 }
 
+bool readCommitMark(const std::string& path, std::uint32_t& mark) {
+  platform::File file;
+  std::byte header[headerSize];
+  const platform::FileError error = patiently(
+      [&] { return file.open(path, platform::Access::read, platform::Share::readWrite); });
+  if (error != platform::FileError::none ||
+      file.read(0, header, sizeof header) != platform::FileError::none || bodyLength(header) == 0) {
+    return false;
+  }
+  std::memcpy(&mark, header + markAt, sizeof mark);
+  return true;
+}
+
+bool writeCommitMark(const std::string& path, std::uint32_t mark) {
+  // Another process may write the descriptor anew just now.
+  platform::MutexGuard guard(*library().opening, 1000);
+  std::uint32_t present = 0;
+  if (guard.result != platform::MutexResult::acquired || !readCommitMark(path, present)) {
+    return false;
+  }
+  if (present == mark) {
+    return true;
+  }
+  platform::File file;
+  const platform::FileError error = patiently(
+      [&] { return file.open(path, platform::Access::readWrite, platform::Share::readWrite); });
+  return error == platform::FileError::none &&
+         file.writeFlushed(markAt, &mark, sizeof mark) == platform::FileError::none;
+}
+
 }  // namespace surveyjob::storage
 
 using namespace surveyjob::storage;
@@ -219,7 +251,11 @@ namespace platform = surveyjob::platform;
 
 Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project,
                             platform::Existing existing) {
-  const std::vector<std::byte> bytes = controlFileBytes(project);
+  std::vector<std::byte> bytes = controlFileBytes(project);
+  std::uint32_t mark = 0;
+  if (existing == platform::Existing::replace && readCommitMark(path, mark)) {
+    std::memcpy(bytes.data() + markAt, &mark, sizeof mark);
+  }
   const platform::FileError error =
       patiently([&] { return platform::writeFile(path, bytes.data(), bytes.size(), existing); });
   if (error != platform::FileError::none) {

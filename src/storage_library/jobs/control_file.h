@@ -3,7 +3,7 @@
 //
 //   0   u32       0x0A0B0C0D
 //   4   4 x u8    the release that wrote it: format 4, 0, semantics 1, 0
-//   8   4 bytes   0
+//   8   u32       the mark of the X25 that belongs to the job's files, else 0
 //   12  u8 1, u8 0
 //   14  u16       L, the length of the body
 //   16  the body  texts with their NUL, as long as they are:
@@ -58,10 +58,18 @@ platform::FileError patiently(Action&& action) {
 /// file that is no control file of this release is left alone (formatVersion).
 Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project);
 
+// While a job has joint changes in its X25, both carry the same mark. Files that were copied back
+// from a backup after a crash don't, and must not get what the others had changed.
+
+/// False when there is no control file to tell the mark.
+bool readCommitMark(const std::string& path, std::uint32_t& mark);
+/// False when the mark is not on the disk.
+bool writeCommitMark(const std::string& path, std::uint32_t mark);
+
 }  // namespace surveyjob::storage
 
 /// controlFilePath, controlFileDenied, diskFull, cannotWriteFile; projectExists when there is one
-/// and it must not be replaced.
+/// and it must not be replaced. The mark of an X25 stays.
 surveyjob::storage::Status KV7_WriteControlFile(
     const std::string& path, const KV7_PROJECT& project,
     surveyjob::platform::Existing existing = surveyjob::platform::Existing::replace);

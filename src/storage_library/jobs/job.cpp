@@ -461,6 +461,9 @@ Status Job::closeFiles() {
     commits_ = nullptr;  // the job may get another name
   }
   if (handle != 0) {
+    if (!commits_ && isSettled) {
+      (void)writeCommitMark(controlFile(), 0);
+    }
     if (state(spatialIndexFile) == FileState::open) {
       setState(spatialIndexFile, FileState::closed);
     }

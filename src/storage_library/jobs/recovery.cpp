@@ -13,7 +13,13 @@ Status finishCommits(const std::string& directory, const std::string& fileName) 
   if (!platform::fileExists(path)) {
     return Status::ok;
   }
-  switch (IDX_COMMITFILE::recover(path)) {
+  const std::string controlFile = jobPath(directory, fileName, "XCF");
+  // After a crash somebody may have copied a backup over the job.
+  const auto belongsToFiles = [&](std::uint32_t mark) {
+    std::uint32_t wanted = 0;
+    return mark == 0 || !readCommitMark(controlFile, wanted) || wanted == mark;
+  };
+  switch (IDX_COMMITFILE::recover(path, belongsToFiles)) {
     case engine::Status::ok:
       return Status::ok;
     case engine::Status::lockedByOther:
