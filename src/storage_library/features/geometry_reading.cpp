@@ -226,6 +226,9 @@ short KV7_FEATURE::GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) 
     const bool follows = isForced || (!isSkipped && (status & isLocked) != 0);
     if (read == Status::ok && follows && stored.geometry->GetSpatialReference()) {
       read = updateLockedGeometry(job, *stored.geometry);
+      if (read == Status::notFound) {  // a feature can be read without the point that it was at
+        read = Status::ok;
+      }
     }
     return read;
   });
