@@ -154,9 +154,10 @@ TEST_F(JobCrashTest, AKilledCompactionIsDoneAgain) {
   const std::string target = directory + "out/";
   ASSERT_EQ(platform::makeDirectories(target), platform::FileError::none);
   bool isDone = false;
-  for (std::uint64_t call = 5; !isDone; call += 4) {
+  for (std::uint64_t call = 5; !isDone; call += 2) {
     ChildProcess child(compaction, {directory}, {call, 1});
     isDone = child.wait() == 0;
+    EXPECT_TRUE(!platform::fileExists(target + "J.XCF") || platform::fileExists(target + "J.X06"));
     if (!isDone) {
       {  // also after another attempt that failed
         TestDisk disk(false);

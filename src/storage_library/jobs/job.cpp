@@ -220,8 +220,9 @@ Status Job::openGeometry() {
     return Status::noFile;
   }
   const std::string name = path(geometryFile);
-  if (withHandles(name, [&] { return geometry_->Open(name.c_str()); }) < 0) {
-    return Status::invalidData;
+  const GMP::ResultT opened = withHandles(name, [&] { return geometry_->Open(name.c_str()); });
+  if (opened < 0) {
+    return opened == GMP::OutOfMemory ? Status::noMemory : Status::invalidData;
   }
   setState(geometryFile, FileState::open);
   return geometry_->SetSecurityLevel(geometryLevel(securityLevel)) < 0 ? Status::invalidData

@@ -242,7 +242,7 @@ Status KV7_DeleteCurrent(Job& job, const RecordClass& row) {
     if (isShared) {
       (void)IDX_UnlockRecord(file);
     }
-    return static_cast<Status>(deleted);
+    return writeStatus(deleted);
   }
   job.touch();
   return countRecord(file, row, -1);
