@@ -2,6 +2,15 @@
 
 namespace ODM {
 
+// Every transaction begins and ends with it, and has mostly left little here.
+void KV7StorageCacheC::clear() {
+  for (Entry& entry : entries_) {
+    if (entry.record) {
+      entry = {};
+    }
+  }
+}
+
 void KV7StorageCacheC::put(DomainClassIDEnumT classId, std::uint32_t number, RecordPtr record) {
   if (writing_ != lastWriting) {
     clear();

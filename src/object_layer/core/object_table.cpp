@@ -39,12 +39,16 @@ void ObjectTableC::add(const d_ObjectC::ObjectIdC& id, d_ObjectC* object) {
   if (used_ * 3 >= places_.size() * 2) {
     grow();
   }
-  std::size_t place = placeOf(id.getClassId(), id.getUniqueId());
+  settle({id.getClassId(), id.getUniqueId(), object});
+  ++used_;
+}
+
+void ObjectTableC::settle(const EntryT& entry) {
+  std::size_t place = placeOf(entry.classId, entry.uniqueId);
   while (places_[place].uniqueId != 0) {
     place = behind(place);
   }
-  places_[place] = {id.getClassId(), id.getUniqueId(), object};
-  ++used_;
+  places_[place] = entry;
 }
 
 void ObjectTableC::grow() {
@@ -52,11 +56,7 @@ void ObjectTableC::grow() {
   former.swap(places_);
   for (const EntryT& entry : former) {
     if (entry.uniqueId != 0) {
-      std::size_t place = placeOf(entry.classId, entry.uniqueId);
-      while (places_[place].uniqueId != 0) {
-        place = behind(place);
-      }
-      places_[place] = entry;
+      settle(entry);
     }
   }
 }

@@ -35,6 +35,7 @@ private:
   EntryT* entryOf(const d_ObjectC::ObjectIdC& id);
   std::size_t placeOf(DomainClassIDEnumT classId, std::uint32_t uniqueId) const;
   std::size_t behind(std::size_t place) const { return (place + 1) & (places_.size() - 1); }
+  void settle(const EntryT& entry);
   void grow();
 
   std::vector<EntryT> places_;  // none, or a power of two
