@@ -122,7 +122,7 @@ public:
   Sqlite database;
 };
 
-void import(const char* task, const std::string& name, int objectsOfEach, auto&& work) {
+void measure(const char* task, const std::string& name, int objectsOfEach, auto&& work) {
   const int commits = count * objectsOfEach / objectsInCommit;
   const Pair taken = nanosecondsSideBySide(
       times, 1,
@@ -146,15 +146,14 @@ void imports() {
     Tables peer("field.sqlite", Syncing::off);
     peer.fill();
   }
-  import("import a point", "POINTS", 2, [&](DbDatabaseC& office, DbJobImportMementoC& memento) {
+  measure("import a point", "POINTS", 2, [&](DbDatabaseC& office, DbJobImportMementoC& memento) {
     return DbJobC::ImportTechnicalPoints(&field.database, &office, memento, nullptr, false);
-});
-  import("import a measurement with its point", "DAY", 3,
-         [&](DbDatabaseC& office, DbJobImportMementoC& memento) {
-           return DbJobC::ImportApplications(&field.database, &office, memento, nullptr, false);
-  }  // namespace
-);
-}  // namespace surveyjob::benchmark
+  });
+  measure("import a measurement with its point", "DAY", 3,
+          [&](DbDatabaseC& office, DbJobImportMementoC& memento) {
+            return DbJobC::ImportApplications(&field.database, &office, memento, nullptr, false);
+          });
+}
 
 const Benchmark objects("objects", imports);
 

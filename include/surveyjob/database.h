@@ -40,7 +40,8 @@ public:
 
   /// Makes the storage available to new connections; needed after a clean-up only.
   static void init();
-  /// Lets go of everything that the library keeps for the whole process.
+  /// Lets go of the storages that connections can choose, and forgets which task has which
+  /// transaction.
   static void cleanUp();
   static std::uint32_t getVersion();
 };

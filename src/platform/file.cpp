@@ -149,6 +149,7 @@ File& File::operator=(File&& other) noexcept {
 }
 
 FileError File::openShared(const std::string& path, int flags, Share share) {
+  std::string name = path;  // now: without memory no file may be made
   for (;;) {
     const int descriptor = openDescriptor(path, flags);
     if (descriptor < 0) {
@@ -171,7 +172,7 @@ FileError File::openShared(const std::string& path, int flags, Share share) {
     if (named && result == FileError::none) {
       hold(descriptor);
       access_ = access;
-      path_ = path;
+      path_ = std::move(name);
       return result;
     }
     ::close(descriptor);
@@ -301,13 +302,14 @@ bool File::isLockedByOther(std::uint64_t offset, std::uint64_t length) const {
 }
 
 FileError File::rename(const std::string& newPath, Existing existing) {
+  std::string name = newPath;
   if (!enterFile(descriptor_)) {
     return lastError();
   }
   const FileError result = renameEntered(descriptor_, path_, newPath, existing);
   leaveFile(descriptor_);
   if (result == FileError::none) {
-    path_ = newPath;
+    path_ = std::move(name);
   }
   return result;
 }

@@ -148,6 +148,8 @@ FileError writeFile(const std::string& path, const void* data, std::size_t size,
 }
 
 FileError copyFile(const std::string& source, const std::string& target) {
+  constexpr std::size_t blockSize = 1 << 18;
+  const auto block = std::make_unique<char[]>(blockSize);
   File from;
   File to;
   std::uint64_t size = 0;
@@ -161,9 +163,6 @@ FileError copyFile(const std::string& source, const std::string& target) {
   if (result != FileError::none) {
     return result;
   }
-
-  constexpr std::size_t blockSize = 1 << 18;
-  const auto block = std::make_unique<char[]>(blockSize);
   for (std::uint64_t offset = 0; result == FileError::none && offset < size;) {
     const auto part = static_cast<std::size_t>(std::min<std::uint64_t>(blockSize, size - offset));
     result = from.read(offset, block.get(), part);

@@ -42,7 +42,7 @@ public:
   // ---- Brackets (sharing.cpp). Whoever entered must leave.
 
   Status enterRead() {
-    if (pages_.refuses()) {
+    if (pages_.refuses() && !mended()) {
       return Status::pageFailed;
     }
     if (shared() && isOutside()) {
@@ -133,6 +133,7 @@ private:
                                       const std::vector<std::uint8_t>& bytes);
   void takeUserSlot();
   Status copyIndex(int index, OpenFile& destination);
+  bool mended();
   bool isOutside() const { return readDepth_ == 0 && lockedBefore_.empty(); }
   Status beginReading();
   bool endReading();

@@ -114,6 +114,9 @@ Status OpenFile::flush() {
   if (!lockedBefore_.empty()) {
     return Status::ok;  // the end of the bracket writes
   }
+  if (pages_.refuses() && !mended()) {
+    return Status::pageFailed;
+  }
   return pages_.writeWaiting();
 }
 

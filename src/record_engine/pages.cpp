@@ -241,11 +241,15 @@ void Pages::takeBack() {
     saved_.pop_back();
   }
   header = savepoint.header;
-  // Growth that reached the file stays.
-  header.set(Header::pageCount, std::max(header[Header::pageCount], inFile_[Header::pageCount]));
-  header.set(Header::updateCount, inFile_[Header::updateCount]);
+  followFile();
   ++stamp_;
   ++takenBack_;
+}
+
+// What an operation that failed has left in the file's header: growth stays.
+void Pages::followFile() {
+  header.set(Header::pageCount, std::max(header[Header::pageCount], inFile_[Header::pageCount]));
+  header.set(Header::updateCount, inFile_[Header::updateCount]);
 }
 
 bool Pages::hasChanges() const {

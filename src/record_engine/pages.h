@@ -104,8 +104,10 @@ public:
 
   /// Whether a writer at level 4 stopped in the middle.
   bool interrupted() const;
-  /// After a failure that could not be repaired all operations are refused until the next open.
+  /// After a failure that could not be repaired all operations are refused until it can.
   bool refuses() const { return refuses_; }
+  /// Tries that again: the disk may be well by now. Between operations, under the writer's locks.
+  void mend();
   /// Whether the operation under way has changed anything.
   bool hasChanges() const;
 
@@ -159,6 +161,7 @@ private:
   bool grow(const std::vector<Page*>& fresh = {});
   bool writeInPlace(const std::vector<Page*>& pages);
   void repair(std::uint64_t listPlace);
+  void followFile();
   bool readHeader(Header& header);
   bool accept(Header& header);
   bool place(const NewestImages& images);
@@ -189,6 +192,7 @@ private:
   bool unflushed_ = false;                    // something has been written since the last flush
   bool written_ = false;
   bool refuses_ = false;
+  std::uint64_t failedList_ = 0;  // what stands there must not be put in place; 0: nothing does
 };
 
 }  // namespace surveyjob::engine

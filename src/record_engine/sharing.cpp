@@ -70,6 +70,23 @@ void OpenFile::unlockAfterWriting() {
   }
 }
 
+bool OpenFile::mended() {
+  if (isOutside()) {
+    (void)guarded([this] {
+      if (shared()) {
+        lock(headerByte);
+        lock(readerBytes, userSlots);
+      }
+      pages_.mend();
+      return Status::ok;
+    });
+    if (shared()) {
+      unlockAfterWriting();
+    }
+  }
+  return !pages_.refuses();
+}
+
 Status OpenFile::beginReading() {
   const Status status = guarded([this] {
     lockForReading();
@@ -98,7 +115,7 @@ Status OpenFile::enterWrite() {
   if (readOnly_) {
     return Status::readOnly;
   }
-  if (pages_.refuses()) {
+  if (pages_.refuses() && !mended()) {
     return Status::pageFailed;
   }
   const bool outermost = lockedBefore_.empty();

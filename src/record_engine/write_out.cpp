@@ -342,17 +342,39 @@ Status Pages::writeMarked(const std::vector<Page*>& pages) {
 // their lists are put in place once more. The list of the operation that failed is struck out.
 void Pages::repair(std::uint64_t listPlace) {
   refuses_ = true;
+  failedList_ = listPlace;
   try {
     Header header;
     if ((listPlace != 0 && !strikeOut(file_, listPlace)) || !readHeader(header) || !flush()) {
       return;
     }
+    failedList_ = 0;
     inFile_ = header;
     seenCount_ = header[Header::updateCount];
     refuses_ = !place(readLists(file_, header));
   } catch (const std::bad_alloc&) {
     // Stays refused.
   }
+}
+
+void Pages::mend() {
+  if (securityLevel == 4) {
+    return;  // the mark in the file tells what has happened
+  }
+  Header found;
+  if (!alone && readHeader(found) && found[Header::updateCount] != inFile_[Header::updateCount]) {
+    refresh();  // others have gone on
+    putInPlace();
+    refuses_ = false;
+    return;
+  }
+  if (joint_ == inFile_[Header::updateCount]) {
+    placeAgain();
+  } else {
+    repair(failedList_);
+  }
+  refuses_ = refuses_ || !put(0, inFile_.bytes, Header::size) || !flush();
+  followFile();
 }
 
 bool Pages::readHeader(Header& header) {

@@ -38,8 +38,7 @@ struct AbstractPoints {
                                                   const StoredClassT& stored) {
     return std::make_unique<KV7AbstractPointMapperC>(storage, stored);
   }
-  /// A new point is a living one, since its positions are.
-  static bool isWrittenTwice(const Object& point) {
+  static bool isWrittenLast(const Object& point) {  // when its positions are gone
     return (point.getStatus() & Object::markedDeleted) != 0;
   }
 };

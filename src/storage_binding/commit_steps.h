@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <utility>
 #include <vector>
 
 #include "object_layer/core/raise.h"
@@ -24,11 +25,16 @@ public:
       waiting_.push_back(std::move(step));
     }
   }
+  /// One that makes others impossible: it is done when nothing else is, but some may wait for it.
+  void runLast(std::function<void()> step) { last_.push_back(std::move(step)); }
   /// Raises what is wrong with the first one that is not possible.
   void finish();
 
 private:
+  void retry();
+
   std::vector<std::function<void()>> waiting_;
+  std::vector<std::function<void()>> last_;
 };
 
 }  // namespace ODM

@@ -84,15 +84,19 @@ short KV7IteratorImplC::readOn(ObjectLayerLock& lock, KV7_SEQUENCE sequence,
                                std::optional<KV7_SEQUENCE> onwards) {
   const bool tests = records_.selection().tests();
   for (std::uint32_t count = 1;; ++count) {
-    const short status = records_.read(storage().getDbHandle(), sequence);
+    KV7StorageC* storage = &this->storage();
+    const short status = records_.read(storage->getDbHandle(), sequence);
     if (status != KV7_OK && status != KV7_SCAN_ALLOWANCE_USED) {
       isValid_ = isValid_ && status != KV7_NO_MORE_RECORDS;
       return status;
     }
     const bool isBatch = tests && count % recordsBetweenPauses == recordsBetweenPauses - 1;
-    if ((status == KV7_SCAN_ALLOWANCE_USED || isBatch) && !letOthersIn(lock)) {
-      isValid_ = false;
-      return KV7_ABORTED;
+    if (status == KV7_SCAN_ALLOWANCE_USED || isBatch) {
+      if (!letOthersIn(lock)) {
+        isValid_ = false;
+        return KV7_ABORTED;
+      }
+      storage = &this->storage();
     }
     if (status == KV7_OK) {
       // When its object can't be made, the walk goes on behind it.
@@ -100,7 +104,7 @@ short KV7IteratorImplC::readOn(ObjectLayerLock& lock, KV7_SEQUENCE sequence,
       current_ = record->number();
       isValid_ = true;
       if (records_.selection().accepts(*record)) {
-        storage().getCache().put(stored_->id, record);
+        storage->getCache().put(stored_->id, current_, record);
         return KV7_OK;
       }
     }

@@ -72,6 +72,11 @@ void KV7StorageRegistryC::registerStorage(const KV7StorageC& storage,
   entries_.insert_or_assign(&storage, Entry{databaseKey, access, handle});
 }
 
+void KV7StorageRegistryC::setHandle(const KV7StorageC& storage, short handle) {
+  const ObjectLayerLock lock(getKV7StorageRegistryMutex());
+  entries_.at(&storage).handle = handle;
+}
+
 bool KV7StorageRegistryC::unregisterStorage(const KV7StorageC& storage) {
   const ObjectLayerLock lock(getKV7StorageRegistryMutex());
   return entries_.erase(&storage) != 0;

@@ -35,6 +35,7 @@ public:
   /// Replaces the storage's former entry.
   void registerStorage(const KV7StorageC& storage, const std::string& databaseKey,
                        AccessStatusEnumT access, short handle);
+  void setHandle(const KV7StorageC& storage, short handle);
   bool unregisterStorage(const KV7StorageC& storage);
 
   /// The storage goes, but its database could not be closed: the disk may be full.

@@ -2,13 +2,21 @@
 
 namespace ODM {
 
-void KV7StorageCacheC::put(DomainClassIDEnumT classId, RecordPtr record) {
+// Every transaction begins and ends with it, and has mostly left little here.
+void KV7StorageCacheC::clear() {
+  for (Entry& entry : entries_) {
+    if (entry.record) {
+      entry = {};
+    }
+  }
+}
+
+void KV7StorageCacheC::put(DomainClassIDEnumT classId, std::uint32_t number, RecordPtr record) {
   if (writing_ != lastWriting) {
     clear();
     writing_ = lastWriting;
   }
   last_ = (last_ + 1) % entries_.size();
-  const std::uint32_t number = record->number();
   entries_[last_] = {classId, number, std::move(record)};
 }
 

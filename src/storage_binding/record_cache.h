@@ -13,10 +13,10 @@ namespace ODM {
 class KV7StorageCacheC {
 public:
   /// The oldest one goes.
-  void put(DomainClassIDEnumT classId, RecordPtr record);
+  void put(DomainClassIDEnumT classId, std::uint32_t number, RecordPtr record);
   /// The newest one; null when there is none.
   RecordPtr get(DomainClassIDEnumT classId, std::uint32_t number) const;
-  void clear() { *this = {}; }
+  void clear();
   /// Somebody has written: what any storage has cached may be out of date, for several may share a
   /// job.
   static void expireAll() { ++lastWriting; }

@@ -1,7 +1,6 @@
 #include "storage_binding/record_iterator.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "object_layer/core/raise.h"
 #include "storage_library/records/search_keys.h"
@@ -86,7 +85,7 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if ((order_->key == KV7_KEYTYPE::Spatial || walksList_) && !isCurrent) {
     return mapWalk_.read(*stored_, handle, sequence, record_);
   }
-  const auto next = std::make_shared<RecordC>(stored_->record);
+  auto next = std::make_shared<RecordC>(stored_->record);
   if (record_) {
     next->takePlain(*record_);
   }
@@ -97,7 +96,7 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   const short status = readWithinBorder(handle, scope.job(), *next, state, sequence);
   if (isDelivered(status)) {
     state_ = state;
-    record_ = next;
+    record_ = std::move(next);
     return delivered(status);
   }
   if (status == KV7_NO_MORE_RECORDS) {
@@ -133,11 +132,11 @@ short KV7RecordIteratorC::prepareFilters(short handle) {
 // The index of a damaged file may lead to the same records again and again. So a walk ends when it
 // has taken more steps than the file has room for records. That is looked at now and then.
 bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
-  constexpr std::uint64_t first = 4096;
+  constexpr std::uint64_t stepsBetweenLooks = 4096;
   constexpr std::uint64_t smallestRecord = 16;
   const bool isStep = sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous;
   const std::uint64_t steps = isStep && sequence == sequence_ ? steps_ + 1 : 0;
-  if (steps >= first && std::has_single_bit(steps)) {
+  if (steps != 0 && steps % stepsBetweenLooks == 0) {
     std::uint64_t length = 0;
     (void)IDX_GetFileLength(job.file(*surveyjob::storage::recordClass(stored_->record.type)),
                             length);

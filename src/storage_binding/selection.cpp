@@ -27,9 +27,9 @@ void SelectionC::take(const AnyFilterC& filter) {
 
 bool SelectionC::accepts(const RecordC& record) const {
   const auto isSame = [&](const KeyFieldT* field) {
-    return field->isSame(record.data(), sample_->data());
+    return field->isSame(record.data(), sample_.data());
   };
-  if (!std::ranges::all_of(fields_, isSame)) {
+  if ((isWanted_ && !isWanted_(record.data())) || !std::ranges::all_of(fields_, isSame)) {
     return false;
   }
   if (rest_.empty()) {

@@ -35,9 +35,7 @@ class SelectionC {
 public:
   /// Every record.
   explicit SelectionC(const StoredClassT& stored, DatabaseRegistryHandleC database = {})
-      : stored_(stored),
-        database_(std::move(database)),
-        sample_(std::make_unique<RecordC>(stored.record)) {}
+      : stored_(stored), database_(std::move(database)), sample_(stored.record) {}
   /// Every object, if the filter is null.
   SelectionC(const StoredClassT& stored, const DatabaseRegistryHandleC& database,
              const AnyFilterC* filter);
@@ -62,7 +60,7 @@ public:
   /// Only records with this value.
   template <auto field>
   void equal(const typename FieldAccess<field>::Value& value) {
-    FieldAccess<field>::of(sample_->data()) = value;
+    FieldAccess<field>::of(sample_.data()) = value;
     fields_.push_back(&keyField<field>);
   }
   /// The same; who asks for order 0 gets the one that begins with the field.
@@ -89,6 +87,8 @@ public:
       nothing();
     }
   }
+  /// Only records that pass a test. It costs less than the library's filter.
+  void only(bool (*isWanted)(const void* record)) { isWanted_ = isWanted; }
   /// No record at all.
   void nothing() { isEmpty_ = true; }
   /// The map can't find all that pass: who asks for its order gets that of the numbers.
@@ -101,7 +101,7 @@ public:
   bool isEmpty() const { return isEmpty_; }
   const void* libraryFilter() const { return libraryFilter_.get(); }
   /// Whether records are tested here, too.
-  bool tests() const { return !fields_.empty() || !rest_.empty(); }
+  bool tests() const { return isWanted_ || !fields_.empty() || !rest_.empty(); }
   /// May raise what the making of an object raises.
   bool accepts(const RecordC& record) const;
   /// That of a sort kind. With a parent, 0 is the one that begins with it.
@@ -110,7 +110,7 @@ public:
   const KeyOrderT* orderOfFew() const { return few_; }
   /// How many fields at the beginning of an order's key have one value, and a record with them.
   std::size_t fixedFields(const KeyOrderT& order) const;
-  const RecordC& sample() const { return *sample_; }
+  const RecordC& sample() const { return sample_; }
 
 private:
   void take(const AnyFilterC& filter);
@@ -119,9 +119,10 @@ private:
   DatabaseRegistryHandleC database_;
   std::shared_ptr<void> libraryFilter_;
   std::vector<std::shared_ptr<void>> arrays_;
-  std::unique_ptr<RecordC> sample_;
+  RecordC sample_;
   std::vector<const KeyFieldT*> fields_;
   std::vector<std::unique_ptr<AnyFilterC>> rest_;
+  bool (*isWanted_)(const void* record) = nullptr;
   const KeyOrderT* few_ = nullptr;
   bool hasParent_ = false;
   bool isEmpty_ = false;

@@ -164,27 +164,26 @@ void KV7StorageC::openDatabase(const char* name, AccessStatusEnumT access,
   }
   KV7_PROJECT project;
   short handle = decision == Decision::share ? registry.handleOf(key) : short{0};
-  if (std::strcmp(name, sharedDatabase) != 0) {
-    short status = findProject(name, project);
-    if (status == KV7_OK && decision == Decision::open) {
-      checkStatus(registry.closeLeftOpen(key), "KV7_Close()", ERR_Cannot_Close_Database);
-      status = KV7_Open(project, handle, KV7_OPENMODE::Exclusive);
-    }
-    if (status == KV7_NOT_FOUND) {
-      raise(ERR_Database_Not_Found);
-    }
-    checkStatus(status, "KV7_Open( Project )", ERR_Cannot_Open_Database);
-  }
   try {
     databaseName_ = name;
     registry.registerStorage(*this, key, access, handle);
-  } catch (...) {
-    databaseName_.clear();
-    if (decision == Decision::open) {
-      (void)KV7_Close(handle);
+    if (std::strcmp(name, sharedDatabase) != 0) {
+      short status = findProject(name, project);
+      if (status == KV7_OK && decision == Decision::open) {
+        checkStatus(registry.closeLeftOpen(key), "KV7_Close()", ERR_Cannot_Close_Database);
+        status = KV7_Open(project, handle, KV7_OPENMODE::Exclusive);
+      }
+      if (status == KV7_NOT_FOUND) {
+        raise(ERR_Database_Not_Found);
+      }
+      checkStatus(status, "KV7_Open( Project )", ERR_Cannot_Open_Database);
     }
+  } catch (...) {
+    (void)registry.unregisterStorage(*this);
+    databaseName_.clear();
     throw;
   }
+  registry.setHandle(*this, handle);  // nothing can fail any more
   handle_ = handle;
   access_ = access;
   jobKey_ = project.projectNumber;

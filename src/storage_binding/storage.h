@@ -124,7 +124,6 @@ private:
   void dropFrame();
   void writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps);
   void deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps);
-  void writeAgain(const UnitOfWorkC::Objects& created);
 
   void fillDatabaseInfo(const KV7_PROJECT& project, DatabaseInfoC& info) const;
 

@@ -33,8 +33,8 @@
 //     static constexpr bool hasPlainReadErrors = true;
 //     /// Optional: another name, so that others can take the record's own.
 //     static void rename(Structure& record, const char* name);
-//     /// Optional: a new object of which an add does not store everything.
-//     static bool isWrittenTwice(const Object& note);
+//     /// Optional: an object that is written when others have been deleted, a new one once more.
+//     static bool isWrittenLast(const Object& note);
 //   };
 //   const StoredClassT noteClass = storedClass<Notes>();
 //
@@ -159,7 +159,7 @@ struct StoredClassT {
   DumpT dump;
   std::string (*describe)(const void* record);
   void (*rename)(void* record, const char* name);
-  bool (*isWrittenTwice)(const d_ObjectC& object);
+  bool (*isWrittenLast)(const d_ObjectC& object);
   const LaterReferenceT* laterReference;  // null for none
   bool hasPlainReadErrors;
   /// A refused add raises a ConstraintErrorC, whatever its number.
@@ -243,9 +243,9 @@ constexpr StoredClassT storedClass() {
   if constexpr (requires { Class::later; }) {
     stored.laterReference = &Class::later;
   }
-  if constexpr (requires { &Class::isWrittenTwice; }) {
-    stored.isWrittenTwice = [](const d_ObjectC& object) {
-      return Class::isWrittenTwice(static_cast<const Object&>(object));
+  if constexpr (requires { &Class::isWrittenLast; }) {
+    stored.isWrittenLast = [](const d_ObjectC& object) {
+      return Class::isWrittenLast(static_cast<const Object&>(object));
     };
   }
   if constexpr (requires { Class::hasPlainReadErrors; }) {

@@ -252,9 +252,16 @@ bool selectTechnicalPoints(const AnyFilterC& filter, SelectionC& selection) {
 }
 
 void completeTechnicalPoints(SelectionC& selection, const AnyFilterC* filter) {
+  if (!filter) {
+    selection.only([](const void* record) {
+      const KV7_PNTINFO& info = static_cast<const KV7_PNTCOORD*>(record)->info;
+      return (info.InfFlg & surveyjob::storage::hasCoordinate) != 0;
+    });
+    return;
+  }
   libraryFilter(selection).positiveInfoMode = allBits;
   libraryFilter(selection).positiveInfoMask = surveyjob::storage::hasCoordinate;
-  if (filter && !hasStatusFilter(*filter)) {
+  if (!hasStatusFilter(*filter)) {
     selectStatus(TechPointStatusFilterC(), selection);
   }
   if (hasAreasInSeveralSystems(libraryFilter(selection)) &&

@@ -2,6 +2,7 @@
 // other's way waits. All of it stands in the frame of its job, which decides at the end.
 #include "object_layer/core/unit_of_work.h"
 
+#include <array>
 #include <set>
 
 #include "object_layer/core/raise.h"
@@ -25,10 +26,16 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   if (!frame_ || !frame_->isOpen()) {
     frame_ = CommitFrameC::of(getDbHandle());
   }
-  const WriteOrder& order = getClassWriteOrder();
-  const auto place = [&order](DomainClassIDEnumT classId) {
-    const auto found = order.find(classId);
-    return found != order.end() ? found->second : order.at(0);
+  static const auto places = [&order = getClassWriteOrder()] {
+    std::array<std::uint32_t, numberOfClasses + 1> all;
+    all.fill(order.at(0));
+    for (const auto& [classId, place] : order) {
+      all.at(classId) = place;
+    }
+    return all;
+  }();
+  const auto place = [](DomainClassIDEnumT classId) {
+    return places[classId <= numberOfClasses ? classId : 0];
   };
   const auto isWrittenFirst = [&](const d_ObjectC* a, const d_ObjectC* b) {
     return place(a->getObjectId().getClassId()) < place(b->getObjectId().getClassId());
@@ -44,45 +51,43 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   writeObjects(*unit, false, steps);
   deleteRemovedObjects(*unit, steps);
   steps.finish();
-  writeAgain(unit->created());
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {
   const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
   ClassMapperI* mapper = nullptr;
+  const StoredClassT* stored = nullptr;
   for (auto place = objects.begin(); place != objects.end();) {
     d_ObjectC* const object = *place++;  // it may leave the list
     const DomainClassIDEnumT classId = object->getObjectId().getClassId();
     if (!mapper || mapper->getClassId() != classId) {
       mapper = getClassMapper(classId);
+      stored = storedClass(classId);
       if (isNew && classId != ClassTraits<AbstractPointC>::id &&
           classId != ClassTraits<TechnicalPointC>::id) {
         abstractPoints_.writeRest(unit, steps);
       }
     }
-    steps.run([=] {
+    const auto update = [=] {
       object->refreshReferenceIds();
-      if (isNew) {
-        mapper->insertObject(object);
-      } else {
-        mapper->updateObject(object);
-      }
+      mapper->updateObject(object);
       object->mark_clean();
-    });
+    };
+    if (isNew) {
+      steps.run([=] {
+        object->refreshReferenceIds();
+        mapper->insertObject(object);
+        object->mark_clean();
+      });
+    }
+    if (stored->isWrittenLast && stored->isWrittenLast(*object)) {
+      steps.runLast(update);
+    } else if (!isNew) {
+      steps.run(update);
+    }
   }
   if (isNew) {
     abstractPoints_.writeRest(unit, steps);
-  }
-}
-
-void KV7StorageC::writeAgain(const UnitOfWorkC::Objects& created) {
-  for (d_ObjectC* object : created) {
-    const DomainClassIDEnumT classId = object->getObjectId().getClassId();
-    const StoredClassT* const stored = storedClass(classId);
-    if (stored->isWrittenTwice && stored->isWrittenTwice(*object)) {
-      getClassMapper(classId)->updateObject(object);
-      object->mark_clean();
-    }
   }
 }
 

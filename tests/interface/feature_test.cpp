@@ -679,6 +679,7 @@ TEST_F(StoredFeatures, ShareTheirGeometryAndHaveSetsOfTheirOwn) {
   EXPECT_TRUE(feature->GetChildrenFeatureRelationSet()->IsEmpty());
   EXPECT_EQ(application->GetFeatureResultSet()->Count(nullptr), 0u);
   transaction.Checkpoint();
+  EXPECT_EQ(feature->GetGeometryType(), GMP::GeometryBaseC::Polyline2D);  // what it is
   EXPECT_EQ(feature->GetChildrenFeatureRelationSet()->Cardinality(), 1u);
   EXPECT_EQ(feature->GetParentFeatureRelationSet()->Cardinality(), 0u);
   EXPECT_EQ(copy.GetChildrenFeatureRelationSet()->Cardinality(), 0u);
@@ -686,6 +687,6 @@ TEST_F(StoredFeatures, ShareTheirGeometryAndHaveSetsOfTheirOwn) {
   const DbFeatureRefC stored(feature);
   transaction.Commit();
   transaction.Begin();
-  EXPECT_EQ(stored->GetGeometryType(), GMP::GeometryBaseC::Polyline2D);  // what it is
+  EXPECT_EQ(stored->GetGeometryType(), GMP::GeometryBaseC::Polyline2D);
   EXPECT_NE(stored->GetGeometry().get(), line.get());
 }

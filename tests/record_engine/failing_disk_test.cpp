@@ -21,17 +21,18 @@ struct Failure {
   const char* name;
   FileError error;
   std::size_t transferred;  // of a write that fails
-  bool forever;
+  enum { once, duringTheOperation, untilTheFileIsClosed } lasts;
   bool losesSectors;  // the system gives up what it could not write
 };
 
 const Failure failures[] = {
-    {"full", FileError::diskFull, 0, false, false},
-    {"short write", FileError::failed, 1024, false, false},
-    {"not flushed", FileError::failed, 1 << 20, false, false},
-    {"lost sectors", FileError::failed, 0, false, true},
-    {"broken", FileError::failed, 0, false, true},
-    {"full for good", FileError::diskFull, 0, true, false},
+    {"full", FileError::diskFull, 0, Failure::once, false},
+    {"short write", FileError::failed, 1024, Failure::once, false},
+    {"not flushed", FileError::failed, 1 << 20, Failure::once, false},
+    {"lost sectors", FileError::failed, 0, Failure::once, true},
+    {"away for a while", FileError::failed, 0, Failure::duringTheOperation, false},
+    {"half a write, then away", FileError::failed, 1 << 20, Failure::duringTheOperation, true},
+    {"full for good", FileError::diskFull, 0, Failure::untilTheFileIsClosed, false},
 };
 
 std::string reopen(const std::string& path, State& state) {
@@ -103,31 +104,34 @@ bool failsAt(const Bytes& start, const State& startState, unsigned seed, int lev
   const State before = state;
   const Operation operation = operationOf(seed, random, state);
   const std::uint64_t calls = disk.calls();
-  disk.failAt(calls + call, failure.error, failure.transferred, failure.forever);
+  const bool isForGood = failure.lasts == Failure::untilTheFileIsClosed;
+  disk.failAt(calls + call, failure.error, failure.transferred, failure.lasts != Failure::once);
   Status status = apply(file, operation);
   if (status == Status::ok && level == 0) {
     status = IDX_Flush(file);
-    if (status != Status::ok && !failure.forever) {  // nothing is lost, the next time it works
+    if (status != Status::ok && !isForGood) {  // nothing is lost, the next time it works
+      disk.failAt(0);
       EXPECT_EQ(IDX_Flush(file), Status::ok);
       status = Status::ok;
     }
   }
   const bool reached = disk.calls() >= calls + call;
-  disk.failAt(0);
   if (status != Status::ok) {
     EXPECT_EQ(status, Status::writeFailed);
-    if (!failure.forever) {
+    if (!isForGood) {
       state = before;
     }
   }
   State found;
   std::string fault;
-  if (failure.forever && reached) {
+  if (isForGood && reached) {
     (void)IDX_Close(file);
+    disk.failAt(0);
     EXPECT_EQ(reopen(path, found), "");
     EXPECT_TRUE(found == state || (status != Status::ok && (found == before || level == 0)));
     return true;
   }
+  disk.failAt(0);
   EXPECT_EQ(readAll(file, fault), state);
   EXPECT_EQ(fault, "");
   // What was reported holds also if the process or the power ends here, or a little later.
@@ -283,7 +287,7 @@ TEST(FailingDiskAtFirst, RecoveryIsDoneAgain) {
       ASSERT_EQ(IDX_Open(other, path, 'S', 2, itemKeys), Status::ok);
       test::putFile(path, image.afterKill());
       TestDisk disk;
-      disk.failAt(call, failure.error, failure.transferred, failure.forever);
+      disk.failAt(call, failure.error, failure.transferred, failure.lasts != Failure::once);
       std::uint32_t count = 0;
       IDX_FILE opening;
       const bool opens = call % 2 == 0;

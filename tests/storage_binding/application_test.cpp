@@ -174,6 +174,36 @@ TEST_F(ApplicationTest, KeepsItsResultsWhole) {
   });
 }
 
+// Who works with storage.h, too, keeps the filter that he has set there.
+TEST_F(ApplicationTest, AFilterOfTheStorageLibraryIsNotForObjects) {
+  inTransaction([&] {
+    createObject<ApplicationC>(&job->database, L"Survey", 1, 15000);
+    createObject<ApplicationC>(&job->database, L"Survey", 1, 15001);
+  });
+  const short handle = KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle();
+  KV7_APPLFILTER filter;
+  filter.typeMode = 1;
+  filter.typeCount = 1;
+  filter.types[0] = 15001;
+  ASSERT_EQ(KV7_SetFilter(handle, filter), KV7_OK);
+  inTransaction([&] {
+    const d_ExtentC<ApplicationC> extent(&job->database);
+    d_IteratorC<ApplicationC> all;
+    extent.setup_iterator(nullptr, all);
+    int count = 0;
+    for (d_RefC<ApplicationC> each; all.next(each); ++count) {
+    }
+    EXPECT_EQ(count, 2);
+    const ApplTypeFilterC other(15000, false);
+    EXPECT_EQ(extent.count(&other), 1u);
+    EXPECT_EQ(extent.create_ref_for_unique_id(1)->getApplType(), 15000u);
+  });
+  KV7_APPLICATION record;
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Read(handle, record, state, KV7_SEQUENCE::First, 0), KV7_OK);
+  EXPECT_EQ(record.Type, 15001u);
+}
+
 // What another program has left there.
 TEST_F(ApplicationTest, DamageIsAnErrorOfTheOneRecord) {
   const short handle = KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle();

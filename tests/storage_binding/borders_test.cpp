@@ -73,10 +73,9 @@ TEST_F(BordersTest, ChangeNoAnswer) {
     all.push_back(code);
   }
   for (const std::uint32_t application : applications) {
-    SelectionC selection(codes, {}, nullptr);
-    selection.parent<&KV7_FREECODE::AplNum>(application);
-    const auto shared = std::make_shared<const SelectionC>(std::move(selection));
-    EXPECT_EQ(&shared->order(0), &codes.orders[2]);
+    const auto selection = std::make_shared<SelectionC>(codes);
+    selection->parent<&KV7_FREECODE::AplNum>(application);
+    EXPECT_EQ(&selection->order(0), &codes.orders[2]);
     for (const KeyOrderT& order : codes.orders) {
       Numbers expected;
       std::vector<KV7_FREECODE> children;
@@ -86,7 +85,7 @@ TEST_F(BordersTest, ChangeNoAnswer) {
         std::ranges::stable_sort(children, {}, &KV7_FREECODE::Time);
       }
       std::ranges::transform(children, std::back_inserter(expected), &KV7_FREECODE::FCNum);
-      const KV7RecordIteratorC records(codes, shared, order);
+      const KV7RecordIteratorC records(codes, selection, order);
       EXPECT_EQ(walk(records, handle, false), expected);
       std::ranges::reverse(expected);
       EXPECT_EQ(walk(records, handle, true), expected);

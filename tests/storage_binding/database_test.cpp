@@ -129,11 +129,10 @@ TEST_F(DatabasesTest, HaveASecurityLevel) {
   EXPECT_GT(shared.database.getSize(), 0u);
 }
 
-// The disk was full, or out of reach, when the connection went.
+// The disk was full, or out of reach, when the connection went. Also what waits is not lost.
 TEST_F(DatabasesTest, AreOpenedAgainAfterTheyCouldNotBeClosed) {
-  for (const wchar_t* const level : {L"MEDIUM", L"LOW"}) {
-    const bool isSafe = *level == L'M';
-    auto job = newJob(isSafe ? "SAFE" : "LOW");
+  for (const auto& [name, level] : {std::pair{"SAFE", L"MEDIUM"}, {"QUICK", L"LOW"}}) {
+    auto job = newJob(name);
     job->database.setSpecificParameter("SecurityLevel", level);
     inTransaction([&] { createObject<ApplicationC>(&job->database, L"Survey", 0, 15000); });
     {
@@ -141,10 +140,9 @@ TEST_F(DatabasesTest, AreOpenedAgainAfterTheyCouldNotBeClosed) {
       disk.failAt(1, surveyjob::platform::FileError::failed, 0, true);
       job.reset();
     }
-    OpenJob again(directory, isSafe ? "SAFE" : "LOW");
-    inTransaction([&] {
-      EXPECT_EQ(d_ExtentC<ApplicationC>(&again.database).cardinality(), isSafe ? 1u : 0u);
-    });
+    OpenJob again(directory, name);
+    inTransaction(
+        [&] { EXPECT_EQ(d_ExtentC<ApplicationC>(&again.database).cardinality(), 1u) << name; });
   }
 }
 

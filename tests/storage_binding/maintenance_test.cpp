@@ -184,9 +184,15 @@ TEST_F(MaintenanceTest, JobsAreCompactedIntoADirectory) {
   job.database.close();
   EXPECT_EQ(errorOf(compact), ERR_Invalid_Database_Name);  // not of the kind that is compacted
   info.Kind = 1;
+  OpenJob copy(target);
+  copy.connection.createDatabase("B");
+  DatabaseInfoC listed;
+  EXPECT_TRUE(copy.connection.getFirstDatabaseInfo(&listed));
   compact();
+  EXPECT_TRUE(copy.connection.getFirstDatabaseInfo(&listed));
+  EXPECT_STREQ(listed.DatabaseName, "A");
 
-  OpenJob copy(target, "A");
+  copy.database.open("A", AS_Read_Write);
   inTransaction([&] { EXPECT_EQ(d_ExtentC<ApplicationC>(&copy.database).cardinality(), 1u); });
 }
 
@@ -205,6 +211,11 @@ TEST_F(MaintenanceTest, CodeListsAreCopied) {
   EXPECT_EQ(copyTo("C", "A"), ERR_Database_Not_Found);
   EXPECT_EQ(copyTo("../B", "A"), ERR_Invalid_Database_Name);
   EXPECT_EQ(copyTo("B", "A"), 0u);
+  // The open job writes first what it keeps back, whichever path leads to it.
+  const std::string detour = directory + "../" + directory.substr(testDirectory().size());
+  job.database.setSpecificParameter("SecurityLevel", L"LOW");
+  inTransaction([&] { createObject<CodeGroupC>(&job.database)->setName(L"Trees2"); });
+  job.connection.copyCodelist("B", detour.c_str(), "A", detour.c_str());
   other.database.open("B", AS_Read_Write);
-  inTransaction([&] { EXPECT_EQ(d_ExtentC<CodeGroupC>(&other.database).cardinality(), 1u); });
+  inTransaction([&] { EXPECT_EQ(d_ExtentC<CodeGroupC>(&other.database).cardinality(), 2u); });
 }

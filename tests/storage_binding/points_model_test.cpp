@@ -77,7 +77,7 @@ private:
     std::wstring id;
     do {
       id = L"P" + std::to_wstring(below(300));
-    } while (survey_.hasId(id) || stored_.hasId(id));
+    } while (survey_.hasId(id));
     return id;
   }
   AbstractPointC& load(int point) {
@@ -108,7 +108,7 @@ private:
     const int point = anyOf(survey_.points);
     const int position = anyOf(survey_.positions);
     const bool areMany = survey_.points.size() > 40 || survey_.positions.size() > 60;
-    switch (point == 0 || position == 0 ? 0 : areMany ? 12 + below(2) : below(14)) {
+    switch (point == 0 || position == 0 ? 0 : areMany ? 12 + below(2) : below(15)) {
       case 0:
       case 1:
         addPosition(addPoint());
@@ -118,7 +118,7 @@ private:
         addPosition(point);
         break;
       case 4:
-        load(point).setPointId((survey_.points[point] = freeId()).c_str());
+        rename(point, freeId());
         break;
       case 5:
       case 6:
@@ -140,6 +140,13 @@ private:
         PositionRef(positions_[position]).delete_object();
         survey_.positions.erase(position);
         break;
+      case 14: {
+        const int other = anyOf(survey_.points);
+        const std::wstring id = survey_.points[point];
+        rename(point, survey_.points[other]);
+        rename(other, id);
+        break;
+      }
       default:
         if (!survey_.hasPositions(point)) {
           d_ObjectC::deleteObject(&load(point));
@@ -161,6 +168,9 @@ private:
     loaded_[point] = createObject<AbstractPointC>(&database_, survey_.points[point].c_str());
     isNew_.insert(point);
     return point;
+  }
+  void rename(int point, const std::wstring& id) {
+    load(point).setPointId((survey_.points[point] = id).c_str());
   }
   void addPosition(int point) {
     const int position = ++last_;

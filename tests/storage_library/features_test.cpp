@@ -374,6 +374,17 @@ TEST_F(Features, LockedOnesFollowTheirPointsWhenTheyAreRead) {
   EXPECT_EQ(text(locked), "A-C");
   EXPECT_EQ(KV7_SetFeatureFilterActive(job, 0), KV7_OK);
 
+  // What follows no point, and what has lost its only one, is read as it was stored.
+  const std::uint32_t terrain = addFeature("terrain", oneOfEach(0, 0).back().get(), 4);
+  EXPECT_EQ(geometryOf(read(terrain))->GetGeometryType(), GMP::GeometryBaseC::TerrainModel);
+  KV7_FEATURE single = read(loose);
+  single.status = 4;
+  GMP::Point3DC place = vertex('B');
+  place.SetSpatialReference(referenceOf(3, 1).get());
+  ASSERT_EQ(single.SetGeometry(new GMP::Point3DC(place)), KV7_OK);
+  ASSERT_EQ(KV7_Update(job, single, 0), KV7_OK);
+  EXPECT_EQ(static_cast<const GMP::Point3DC&>(*geometryOf(read(loose))), place);
+
   // A point file that cannot be read is no reason to lose points.
   ASSERT_EQ(KV7_Close(job), KV7_OK);
   const std::string path = directory + "Job.X01";

@@ -71,6 +71,7 @@ bool FeatureC::refreshReferenceIds() {
       status_ &= ~lockedToPoints;
     }
     geometryDatabase_ = database;
+    geometryType_ = geometry_ ? geometry_->GetGeometryType() : GMP::GeometryBaseC::Unknown;
   }
   return PersistentC::refreshReferenceIds();
 }

@@ -76,7 +76,7 @@ public:
 
   void listParts(PartsC& parts) override;
   /// A geometry from another database is no longer locked: its vertices name their points by
-  /// number.
+  /// number. The geometry type becomes that of the geometry.
   bool refreshReferenceIds() override;
 
 protected:

@@ -1,6 +1,7 @@
 #include "object_layer/core/database.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "object_layer/core/connection.h"
 #include "object_layer/core/database_event.h"
@@ -85,9 +86,10 @@ void d_DatabaseC::open(const char* name, AccessStatusEnumT access) {
   }
   other_.release();
   storage_ = storage;
-  storage->openDatabase(name, access, own_);
   const auto text = [](const char* given) { return std::string(given ? given : ""); };
-  own_.setOpen(text(storage->getAddress()) + '/' + text(storage->getDatabaseName()));
+  std::string place = text(storage->getAddress()) + '/' + text(name);
+  storage->openDatabase(name, access, own_);
+  own_.setOpen(std::move(place));
 }
 
 void d_DatabaseC::close() {

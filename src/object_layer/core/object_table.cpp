@@ -12,7 +12,7 @@ std::size_t ObjectTableC::placeOf(DomainClassIDEnumT classId, std::uint32_t uniq
   return (eight * 8 + uniqueId % 4 * 2 + classId % 2) & (places_.size() - 1);
 }
 
-ObjectTableC::EntryT* ObjectTableC::find(const d_ObjectC::ObjectIdC& id) {
+ObjectTableC::EntryT* ObjectTableC::entryOf(const d_ObjectC::ObjectIdC& id) {
   if (places_.empty()) {
     return nullptr;
   }
@@ -28,7 +28,7 @@ ObjectTableC::EntryT* ObjectTableC::find(const d_ObjectC::ObjectIdC& id) {
 }
 
 void ObjectTableC::put(const d_ObjectC::ObjectIdC& id, d_ObjectC* object) {
-  if (EntryT* const present = find(id)) {
+  if (EntryT* const present = entryOf(id)) {
     present->object = object;
   } else {
     add(id, object);
@@ -39,12 +39,16 @@ void ObjectTableC::add(const d_ObjectC::ObjectIdC& id, d_ObjectC* object) {
   if (used_ * 3 >= places_.size() * 2) {
     grow();
   }
-  std::size_t place = placeOf(id.getClassId(), id.getUniqueId());
+  settle({id.getClassId(), id.getUniqueId(), object});
+  ++used_;
+}
+
+void ObjectTableC::settle(const EntryT& entry) {
+  std::size_t place = placeOf(entry.classId, entry.uniqueId);
   while (places_[place].uniqueId != 0) {
     place = behind(place);
   }
-  places_[place] = {id.getClassId(), id.getUniqueId(), object};
-  ++used_;
+  places_[place] = entry;
 }
 
 void ObjectTableC::grow() {
@@ -52,18 +56,14 @@ void ObjectTableC::grow() {
   former.swap(places_);
   for (const EntryT& entry : former) {
     if (entry.uniqueId != 0) {
-      std::size_t place = placeOf(entry.classId, entry.uniqueId);
-      while (places_[place].uniqueId != 0) {
-        place = behind(place);
-      }
-      places_[place] = entry;
+      settle(entry);
     }
   }
 }
 
 // Entries behind the one that goes move up, unless they would leave their own place.
 void ObjectTableC::remove(const d_ObjectC::ObjectIdC& id, const d_ObjectC* object) noexcept {
-  const EntryT* const found = find(id);
+  const EntryT* const found = entryOf(id);
   if (!found || found->object != object) {
     return;
   }

@@ -17,7 +17,7 @@ public:
 
   /// Null when there is no entry.
   const EntryT* find(const d_ObjectC::ObjectIdC& id) const {
-    return const_cast<ObjectTableC*>(this)->find(id);
+    return const_cast<ObjectTableC*>(this)->entryOf(id);
   }
   /// A new entry: there must be none yet.
   void add(const d_ObjectC::ObjectIdC& id, d_ObjectC* object);
@@ -32,9 +32,10 @@ public:
   std::vector<EntryT>::const_iterator end() const { return places_.end(); }
 
 private:
-  EntryT* find(const d_ObjectC::ObjectIdC& id);
+  EntryT* entryOf(const d_ObjectC::ObjectIdC& id);
   std::size_t placeOf(DomainClassIDEnumT classId, std::uint32_t uniqueId) const;
   std::size_t behind(std::size_t place) const { return (place + 1) & (places_.size() - 1); }
+  void settle(const EntryT& entry);
   void grow();
 
   std::vector<EntryT> places_;  // none, or a power of two

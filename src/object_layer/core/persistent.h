@@ -219,9 +219,8 @@ public:
     if (!database) {
       return 0;
     }
-    const std::unique_ptr<FilterC<T>> parent = parentFilter();
-    FilterListC<T> filters = withParent(*parent, filter);
-    return d_ExtentC<T>(database).count(&filters, &order_);
+    const std::unique_ptr<FilterC<T>> children = childrenFilter(filter);
+    return d_ExtentC<T>(database).count(children.get(), &order_);
   }
   std::uint32_t cardinality() const { return count(nullptr); }
   bool isEmpty() const {
@@ -238,13 +237,16 @@ protected:
   virtual std::unique_ptr<FilterC<T>> parentFilter() const = 0;
 
 private:
-  static FilterListC<T> withParent(FilterC<T>& parent, FilterC<T>* filter) {
-    FilterListC<T> filters;
-    filters.appendFilter(&parent);
-    if (filter) {
-      filters.appendFilter(filter);
+  /// Both filters, or the parent's alone.
+  std::unique_ptr<FilterC<T>> childrenFilter(FilterC<T>* filter) const {
+    std::unique_ptr<FilterC<T>> parent = parentFilter();
+    if (!filter) {
+      return parent;
     }
-    return filters;
+    auto both = std::make_unique<FilterListC<T>>(true);
+    both->appendFilter(parent.get());
+    both->appendFilter(filter);
+    return both;
   }
   void selectChildren(FilterC<T>* filter, const SortCriterionC<T>* criterion,
                       d_IteratorC<T>& iterator) const {
@@ -253,9 +255,8 @@ private:
       iterator.setIteratorImpl(new IteratorImplForEmptySetC);
       return;
     }
-    const std::unique_ptr<FilterC<T>> parent = parentFilter();
-    FilterListC<T> filters = withParent(*parent, filter);
-    d_ExtentC<T>(database).select(&filters, criterion, iterator);
+    const std::unique_ptr<FilterC<T>> children = childrenFilter(filter);
+    d_ExtentC<T>(database).select(children.get(), criterion, iterator);
   }
 
   SortCriterionC<T> order_;

@@ -35,9 +35,9 @@ void DatabaseRegistryHandleC::giveBack() noexcept {
   release();
 }
 
-void DatabaseRegistryHandleC::setOpen(const std::string& name) const {
+void DatabaseRegistryHandleC::setOpen(std::string name) const noexcept {
   if (place_->openName != name) {
-    place_->openName = name;
+    place_->openName = std::move(name);
     ++place_->contents;
   }
   ++place_->openings;

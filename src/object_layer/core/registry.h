@@ -23,7 +23,7 @@ public:
   /// The database object goes. Handles that are left don't lead to it any more.
   void giveBack() noexcept;
   /// The name tells what is open now: where it is and what it is called there.
-  void setOpen(const std::string& name) const;
+  void setOpen(std::string name) const noexcept;
   void setClosed() const;
 
   void release() { *this = DatabaseRegistryHandleC(); }

@@ -98,11 +98,15 @@ void TechnicalPointC::setAbstractPoint(const d_RefC<AbstractPointC>& abstractPoi
       getObjectId().isStored() && former.getObjectId().getUniqueId() == getObjectId().getUniqueId();
   if (carriedItsNumber && !(abstractPoint_ == former)) {
     isAbstractPointMoved_ = true;
-    previousAbstractPoint_ = former;
-  } else if (isAbstractPointMoved_ && abstractPoint_ == previousAbstractPoint_) {  // it is back
+  } else if (isAbstractPointMoved_ && abstractPoint_ == getPreviousAbstractPoint()) {  // it is back
     isAbstractPointMoved_ = false;
-    previousAbstractPoint_.clear();
   }
+}
+
+d_RefC<AbstractPointC> TechnicalPointC::getPreviousAbstractPoint() const {
+  const ObjectIdC& id = getObjectId();
+  return isAbstractPointMoved_ ? d_RefC<AbstractPointC>(id.getDatabase(), id.getUniqueId())
+                               : d_RefC<AbstractPointC>();
 }
 
 void TechnicalPointC::setPosition(const PositionC& position) {
@@ -138,7 +142,6 @@ bool TechnicalPointC::isEqual(const TechnicalPointC& other, bool compareReferenc
 
 void TechnicalPointC::mark_clean() {
   isAbstractPointMoved_ = false;
-  previousAbstractPoint_.clear();
   isPositionModified_ = false;
   d_ObjectC::mark_clean();
 }

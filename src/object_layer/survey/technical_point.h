@@ -64,7 +64,8 @@ public:
   /// A stored point may carry the number of its abstract point. When it leaves that one, the
   /// storage gives the abstract point a new number.
   bool isAbstractPointMoved() const { return isAbstractPointMoved_; }
-  const d_RefC<AbstractPointC>& getPreviousAbstractPoint() const { return previousAbstractPoint_; }
+  /// The one that it has left, which has the same number; null when it has not moved.
+  d_RefC<AbstractPointC> getPreviousAbstractPoint() const;
   /// Since the point was written.
   bool isPositionModified() const { return isPositionModified_; }
   GPSMeasDataContainerC* getGPSMeasDataContainer() const { return gpsMeasData_.get(); }
@@ -85,7 +86,6 @@ private:
   d_RefC<AbstractPointC> abstractPoint_;
   d_RefC<ApplicationC> creatorApplication_;
   PositionC position_;
-  d_RefC<AbstractPointC> previousAbstractPoint_;
   bool isAbstractPointMoved_ = false;
   bool isPositionModified_ = false;
   std::unique_ptr<GPSMeasDataContainerC> gpsMeasData_;

@@ -11,6 +11,7 @@
 #include "storage_library/features/locked_geometry.h"
 #include "storage_library/features/spatial_references.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/records/coordinate_systems.h"
 #include "storage_library/records/map_records.h"
 
 namespace {
@@ -146,7 +147,7 @@ Status StoredGeometry::read(Job& job, std::uint32_t feature, const Part& stored,
   }
   if (const auto reference = read->GetSpatialReference()) {
     read->SetSpatialReference(
-        makeReference(job.coordinateSystems, reference->GetCoordinateReferenceSystem()).get());
+        makeReference(coordinateSystemsOf(job), reference->GetCoordinateReferenceSystem()).get());
   }
   const SegmentLists lists(*read);
   for (std::size_t i = 0; status == Status::ok && i < lists.size(); ++i) {
@@ -226,6 +227,9 @@ short KV7_FEATURE::GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) 
     const bool follows = isForced || (!isSkipped && (status & isLocked) != 0);
     if (read == Status::ok && follows && stored.geometry->GetSpatialReference()) {
       read = updateLockedGeometry(job, *stored.geometry);
+      if (read == Status::notFound) {  // a feature can be read without the point that it was at
+        read = Status::ok;
+      }
     }
     return read;
   });

@@ -133,7 +133,7 @@ Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry) {
     if (status == Status::ok && now.GetSpatialReference()) {
       *point = now;
     }
-    return status == Status::notFound ? Status::invalidData : status;
+    return status;
   }
   if (auto* group = dynamic_cast<GMP::MultipointC*>(&geometry)) {
     return updateLockedGeometry(job, *group);
@@ -144,7 +144,7 @@ Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry) {
   if (auto* area = dynamic_cast<GMP::Area2DC*>(&geometry)) {
     return updateLockedGeometry(job, *area);
   }
-  return Status::invalidData;
+  return Status::notFound;
 }
 
 }  // namespace surveyjob::storage

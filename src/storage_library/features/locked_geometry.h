@@ -9,7 +9,8 @@
 
 namespace surveyjob::storage {
 
-/// Of any type but terrain models. A single point that is gone is a failure.
+/// notFound: a single point that is gone, or a terrain model, which has no survey points. Both stay
+/// as they are.
 Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry);
 /// Points that are gone leave the group.
 Status updateLockedGeometry(Job& job, GMP::MultipointC& group);

@@ -6,6 +6,7 @@
 #include "storage_library/features/spatial_references.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/coordinate_systems.h"
 
 namespace surveyjob::storage {
 
@@ -102,7 +103,7 @@ void SurveyPoints::place(const KV7_COORD& coord, GMP::Point3DC& point) {
     if (!fromCartesian_) {
       CVT::TransformationSetC set;
       CVT::EllipsoidC ellipsoid;
-      if (FeatureDataC::MapKV7Ellipsoid2VYX(job_.coordinateSystems.ellipsoid, ellipsoid)) {
+      if (FeatureDataC::MapKV7Ellipsoid2VYX(coordinateSystemsOf(job_).ellipsoid, ellipsoid)) {
         set.SetReferenceEllipsoid(ellipsoid);
       }
       fromCartesian_ = std::make_unique<CVT::ConverterC>();
@@ -142,7 +143,7 @@ GMP::SpatialReferenceC* SurveyPoints::referenceOf(std::uint32_t system, std::uin
       return each.get();
     }
   }
-  references_.push_back(makeReference(job_.coordinateSystems, {system, datum, height}));
+  references_.push_back(makeReference(coordinateSystemsOf(job_), {system, datum, height}));
   return references_.back().get();
 }
 

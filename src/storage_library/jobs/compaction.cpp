@@ -21,11 +21,10 @@ using surveyjob::platform::FileError;
 
 namespace {
 
-std::string withSeparator(std::string directory) {
-  if (!directory.empty() && directory.back() != '/') {
-    directory += '/';
-  }
-  return directory;
+// As open jobs and lists of projects know it, whichever way leads there.
+std::string pathOf(const std::string& directory) {
+  const std::string path = surveyjob::platform::fullPath(directory);
+  return path.empty() ? directory + '/' : path;
 }
 
 // Keeps everybody from opening, removing or renaming a job while its files are copied.
@@ -190,7 +189,7 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
       return Status::cannotWriteFile;
     }
     const std::string from = library().workDirectory;
-    const std::string to = withSeparator(destination);
+    const std::string to = pathOf(destination);
     if (kind == KV7_DBTYPE::SharedCoordinateSystems) {
       return compact(from, to, sharedCoordinateSystemsName, sharedCoordinateSystemFile, {});
     }
@@ -211,7 +210,11 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
     if (status == Status::ok) {
       status = target.take(to, name);
     }
-    return status == Status::ok ? compact(from, to, file, codeListFile, name) : status;
+    if (status == Status::ok) {
+      status = compact(from, to, file, codeListFile, name);
+      library().lists.forget(to);  // there is another job now
+    }
+    return status;
   });
 }
 
@@ -221,8 +224,8 @@ short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, cons
     if (!targetName || !targetDirectory || !sourceName || !sourceDirectory) {
       return Status::nullArgument;
     }
-    const std::string to = withSeparator(targetDirectory);
-    const std::string from = withSeparator(sourceDirectory);
+    const std::string to = pathOf(targetDirectory);
+    const std::string from = pathOf(sourceDirectory);
     const std::string source = jobPath(from, sourceName, "X06");
     const std::string target = jobPath(to, targetName, "X06");
     if (!isFileName(sourceName) || !surveyjob::platform::fileExists(source)) {

@@ -252,6 +252,7 @@ namespace platform = surveyjob::platform;
 Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project,
                             platform::Existing existing) {
   std::vector<std::byte> bytes = controlFileBytes(project);
+  const std::string directory = platform::directoryOf(path);
   std::uint32_t mark = 0;
   if (existing == platform::Existing::replace && readCommitMark(path, mark)) {
     std::memcpy(bytes.data() + markAt, &mark, sizeof mark);
@@ -262,7 +263,7 @@ Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project,
     return writeStatus(error);
   }
   // The file is there; what a power cut may still cost is only its new name.
-  (void)platform::flushDirectory(platform::directoryOf(path));
+  (void)platform::flushDirectory(directory);
   return Status::ok;
 }
 

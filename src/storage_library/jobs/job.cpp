@@ -368,7 +368,7 @@ Status Job::close(int number) {
   }
   if (!usage_[number].changed) {
     file.forbidChanges();
-  } else if (IDX_Flush(file) != engine::Status::ok && !refusesAll(file)) {
+  } else if (IDX_Flush(file) != engine::Status::ok && (IDX_HasWaiting(file) || !refusesAll(file))) {
     return Status::cannotClose;  // it stays open with what waits, for another attempt
   }
   setState(number, FileState::closed);
@@ -444,14 +444,16 @@ Status Job::closeFiles() {
       result = status;
     }
   };
-  keepFirst(writeWaiting());
+  const Status written = writeWaiting();
+  keepFirst(written);
   // What is lost of the map is made anew at its next use.
   const bool isStored = spatialIndex_->store() == Status::ok;
   for (int number = 0; number < fileCount; ++number) {
     if (number == geometryFile) {
       doWhatIsLater();
     }
-    if (number != spatialIndexFile) {
+    const bool waits = written != Status::ok && IDX_HasWaiting(files_[number]);  // for the others
+    if (number != spatialIndexFile && !waits) {
       keepFirst(close(number));
     }
   }

@@ -75,6 +75,7 @@ struct JobCoordinateSystems {
   KV7_GEOIDMODEL geoidModel;
   KV7_LOCG localGridModel;
   std::uint32_t transformationSet = 0;
+  bool isKnown = false;  // they have been read
 };
 
 /// A job that this process has open, or, with handle 0, the coordinate systems that all jobs of a
@@ -93,8 +94,8 @@ public:
   KV7_PROJECT project;
   KV7_OPENMODE mode = KV7_OPENMODE::Exclusive;
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
-  JobCoordinateSystems coordinateSystems;
-  platform::Claim claim;  // keeps everybody else from opening the job
+  JobCoordinateSystems coordinateSystems;  // for use: coordinateSystemsOf
+  platform::Claim claim;                   // keeps everybody else from opening the job
   std::shared_ptr<RecordFilters> filters;
   std::shared_ptr<SpatialSearches> searches;
   std::bitset<recordClassLimit>

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 
 #include "platform/file.h"
 #include "storage_library/jobs/job.h"
@@ -146,11 +147,14 @@ Status OpenTable::add(const OpenJob& job) {
   return Status::ok;
 }
 
-void OpenTable::remove(const OpenJob& job) {
+void OpenTable::remove(const OpenJob& job) noexcept {
   platform::MutexGuard guard(mutex_);
-  const int index = find(job);
-  if (index >= 0) {
-    drop(index);
+  try {
+    const int index = find(job);
+    if (index >= 0) {
+      drop(index);
+    }
+  } catch (const std::bad_alloc&) {  // an entry that nobody claims goes when it is met
   }
 }
 

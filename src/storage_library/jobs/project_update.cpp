@@ -63,12 +63,13 @@ Status moveFiles(const std::string& directory, const std::string& from, const st
   return Status::ok;
 }
 
-/// Everybody in this process sees it at once.
+/// Everybody in this process sees it at once. The entry for others comes last: it needs memory,
+/// which taking back may not have.
 void setDescriptor(Job& job, const KV7_PROJECT& descriptor) {
-  const OpenJob before = openEntry(job);
+  const KV7_PROJECT before = job.project;
   copyDescriptor(descriptor, job.project);
-  library().openTable->replace(before, openEntry(job));
   library().lists.update(job.directory, job.project.name, job.project);
+  library().openTable->replace({job.directory, before.jobName, before.name}, openEntry(job));
 }
 
 /// Inside a frame it reaches the control file with the frame, or never.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <new>
 
 #include "platform/file.h"
 #include "storage_library/jobs/attachments.h"
@@ -23,26 +24,25 @@ bool isRecordFileName(const std::string& name) {
          std::isdigit(static_cast<unsigned char>(name[size - 1])) != 0;
 }
 
-// Deletes what a job without control file has left, its ".DEL" last.
-Status deleteFiles(const std::string& directory, const std::string& fileName) {
+// Deletes what a job without control file has left, its ".DEL" last. What can't go now goes when
+// somebody lists the jobs.
+void deleteFiles(const std::string& directory, const std::string& fileName) {
   const std::string last = fileName + ".DEL";
   std::vector<std::string> names;
-  if (Status status = filesOfJob(directory, fileName, names); status != Status::ok) {
-    return status;
+  if (filesOfJob(directory, fileName, names) != Status::ok) {
+    return;
   }
   for (const std::string& name : names) {
     if (name != last) {
       const FileError error = patiently([&] { return platform::removeFile(directory + name); });
       if (error != FileError::none && error != FileError::notFound) {
-        return Status::invalidData;
+        return;
       }
     }
   }
   // After a power cut the record files must not be there without the file that tells of them.
   (void)platform::flushDirectory(directory);
-  const FileError error = patiently([&] { return platform::removeFile(directory + last); });
-  return error == FileError::none || error == FileError::notFound ? Status::ok
-                                                                  : Status::invalidData;
+  (void)patiently([&] { return platform::removeFile(directory + last); });
 }
 
 // A file of this name need not be ours.
@@ -56,7 +56,7 @@ void finishRemoval(const std::string& directory, const std::string& fileName) {
     (void)platform::removeFile(path);
   } else if (!areAttachmentsHalfRemoved(directory, fileName) ||
              removeAttachments(directory, fileName)) {
-    (void)deleteFiles(directory, fileName);
+    deleteFiles(directory, fileName);
   }
 }
 
@@ -168,7 +168,11 @@ short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments) {
       return Status::invalidData;
     }
     library().lists.remove(directory, fileName);
-    return deleteFiles(directory, fileName);
+    try {
+      deleteFiles(directory, fileName);
+    } catch (const std::bad_alloc&) {  // it goes when somebody lists the jobs
+    }
+    return Status::ok;
   });
 }
 

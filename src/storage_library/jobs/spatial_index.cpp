@@ -153,11 +153,16 @@ Status SpatialIndex::prepare(int number) {
   }
   if (!file_ || needsBuilding_) {
     forget();
-    if (needsBuilding_ || !load()) {
-      forget();
-      if (Status status = build(); status != Status::ok) {
-        return status;
+    try {
+      if (needsBuilding_ || !load()) {
+        forget();
+        if (Status status = build(); status != Status::ok) {
+          return status;
+        }
       }
+    } catch (...) {
+      forget();  // a tree that is missing would pass for an empty one
+      throw;
     }
     job_.setState(spatialIndexFile, FileState::open);
   }

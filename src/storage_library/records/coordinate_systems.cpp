@@ -90,7 +90,9 @@ void cacheCoordinateSystems(Job& job) {
   JobCoordinateSystems& systems = job.coordinateSystems;
   const std::uint32_t known = systems.transformationSet;
   systems = {};
-  if (job.handle == 0 || !succeeded(job.open(coordinateSystemFile))) {
+  const Status opened = job.handle == 0 ? Status::noFile : job.open(coordinateSystemFile);
+  if (!succeeded(opened)) {
+    systems.isKnown = opened == Status::noFile;
     return;
   }
   IDX_FILE& file = job.file(coordinateSystemFile);
@@ -104,6 +106,14 @@ void cacheCoordinateSystems(Job& job) {
     read(job, LocalGridModel, set.localGridModel, systems.localGridModel);
   }
   file.currentRecord = standsOn;
+  systems.isKnown = true;
+}
+
+const JobCoordinateSystems& coordinateSystemsOf(Job& job) {
+  if (!job.coordinateSystems.isKnown) {
+    cacheCoordinateSystems(job);
+  }
+  return job.coordinateSystems;
 }
 
 }  // namespace surveyjob::storage
