@@ -246,7 +246,8 @@ short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, cons
         finishCommits(to, targetName) != Status::ok) {
       return Status::cannotWriteFile;
     }
-    if (std::strcmp(targetName, sourceName) == 0 && surveyjob::platform::isSameDirectory(to, from)) {
+    if (std::strcmp(targetName, sourceName) == 0 &&
+        surveyjob::platform::isSameDirectory(to, from)) {
       return Status::ok;
     }
     const FileError error = surveyjob::platform::copyFile(source, target);
