@@ -93,15 +93,13 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
                     : surveyjob::storage::Status::cannotWriteFile;
 }
 
-// A job's other files; the control file, which makes it a job, last.
-std::vector<std::string> otherFiles(const std::string& job) {
+// The control file, which makes it a job, last.
+std::vector<std::string> filesOfCopy(const std::string& job) {
   std::vector<std::string> files;
   for (int number = 0; number < fileCount && !job.empty(); ++number) {
-    if (number != codeListFile) {
-      char extension[16];
-      std::snprintf(extension, sizeof extension, ".X%02d", number);
-      files.push_back(job + extension);
-    }
+    char extension[16];
+    std::snprintf(extension, sizeof extension, ".X%02d", number);
+    files.push_back(job + extension);
   }
   if (!job.empty()) {
     files.push_back(job + ".XCF");
@@ -116,22 +114,21 @@ bool isSameControlFile(const std::string& left, const std::string& right) {
          KV7_ReadControlFile(right, b) == Status::ok && controlFileBytes(a) == controlFileBytes(b);
 }
 
-// The compacted file is called ".NEW" until everything else is there. Where a job has none, an
-// empty one stands for it and goes then.
+// The compacted file is called ".NEW". A job gets a copy of it, and it stays as a mark until all
+// files of the job are there; where the job has no code list, it is an empty one.
 Status compact(const std::string& from, const std::string& to, const std::string& file, int number,
                const std::string& job) {
-  if (surveyjob::platform::fileExists(to + file)) {
+  if (job.empty() && surveyjob::platform::fileExists(to + file)) {
     return Status::cannotWriteFile;
   }
   const std::string draft = to + file.substr(0, file.size() - 4) + ".NEW";
   const auto finish = [&] {
-    const FileError error = surveyjob::platform::fileExists(from + file)
-                                ? renameFile(draft, to + file, Existing::refuse)
-                                : surveyjob::platform::removeFile(draft);
+    const FileError error = job.empty() ? renameFile(draft, to + file, Existing::refuse)
+                                        : surveyjob::platform::removeFile(draft);
     (void)surveyjob::platform::flushDirectory(to);
     return error == FileError::none ? Status::ok : Status::cannotWriteFile;
   };
-  const std::vector<std::string> others = otherFiles(job);
+  const std::vector<std::string> files = filesOfCopy(job);
   Made made;
   if (surveyjob::platform::fileExists(draft)) {  // an attempt was killed
     IDX_FILE left;
@@ -147,8 +144,8 @@ Status compact(const std::string& from, const std::string& to, const std::string
                                                                        : Status::cannotWriteFile;
     }
     made.add(draft);
-    for (const std::string& other : others) {
-      made.add(to + other);
+    for (const std::string& each : files) {
+      made.add(to + each);
     }
     made.remove();
   } else if (!job.empty()) {
@@ -161,10 +158,11 @@ Status compact(const std::string& from, const std::string& to, const std::string
 
   made.add(draft);
   Status status = copyRecords(from + file, draft, number);
-  for (const std::string& other : others) {
-    if (status == Status::ok && surveyjob::platform::fileExists(from + other)) {
-      made.add(to + other);
-      if (surveyjob::platform::copyFile(from + other, to + other) != FileError::none) {
+  for (const std::string& each : files) {
+    if (status == Status::ok && surveyjob::platform::fileExists(from + each)) {
+      made.add(to + each);
+      if (surveyjob::platform::copyFile(each == file ? draft : from + each, to + each) !=
+          FileError::none) {
         status = Status::cannotWriteFile;
       }
     }

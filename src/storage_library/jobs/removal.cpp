@@ -187,6 +187,10 @@ short KV7_Remove(short handle) {
       (void)shared->closeFiles();
       state.drop(shared);
     }
-    return surveyjob::platform::removeFile(path) == FileError::none ? Status::ok : Status::noFile;
+    if (surveyjob::platform::removeFile(path) != FileError::none) {
+      return Status::noFile;
+    }
+    (void)surveyjob::platform::flushDirectory(state.workDirectory);
+    return Status::ok;
   });
 }
