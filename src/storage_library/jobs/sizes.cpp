@@ -90,7 +90,7 @@ Status nextFile(const char* fileName, KV7_FILEINFO& info, bool withAttachments) 
   }
   const std::string& path = enumeration.paths[enumeration.next++];
   if (path.size() >= sizeof info.path) {
-    return Status::invalidData;
+    return Status::refusedImage;  // which is no end of the list
   }
   info = {};
   std::memcpy(info.path, path.c_str(), path.size());
