@@ -224,30 +224,6 @@ TEST_F(LockedGeometry, HeightsComeAndGo) {
   }
 }
 
-// There is no way from a height above the ellipsoid to one above the sea.
-TEST_F(LockedGeometry, AHeightOfAnotherKindStaysAndHoldsNothingBack) {
-  setPoints({"", "C", "", ""});
-  KV7_COORD coord = coordinateOf('B', shift);
-  coord.PntNum = coord.APntNum = number('B');
-  coord.HghtK = 1;
-  coord.Z = 50;
-  ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
-  GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
-  line->GetSpatialReference()->SetHeightKind(2);
-  GMP::Point3DC middle = vertex('B');
-  middle.GetVertex().SetCoords(0, 0, 7);
-  GMP::LineC segment;
-  for (const auto& [from, to] : {std::pair{vertex('A'), middle}, {middle, vertex('C')}}) {
-    segment.Create(from, to);
-    line->AddSegment(segment);
-  }
-  EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
-  ASSERT_EQ(line->GetSegmentCount(), 1U);
-  middle = vertex('B', shift);
-  middle.GetVertex().SetCoords(middle.GetVertex().GetX(), middle.GetVertex().GetY(), 7);
-  EXPECT_EQ(*line->GetToPoint(), middle);
-}
-
 TEST_F(LockedGeometry, CurvesAreFreedFromPointsThatAreGone) {
   const FeatureDataC data;
   const auto repaired = [&](const char* before, const char* gone, std::uint32_t index) {
@@ -328,6 +304,28 @@ TEST_F(LockedGeometry, WithoutAProjectionSatellitePointsMoveNothing) {
   for (const std::uint32_t feature : {lineNumber, groupNumber}) {
     EXPECT_EQ(x(feature, 0), vertex('A', shift).GetVertex().GetX());
     EXPECT_NEAR(x(feature, 1), 500'000 + 0.01 * 6378137 * std::cos(0.8), 100);
+  }
+}
+
+// There is no way from a height above the ellipsoid to one above the sea: a line goes to the place
+// and keeps the height that it has there.
+TEST_F(LockedGeometry, AHeightOfAnotherKindStays) {
+  setPoint('C', 0, PointState::gone);
+  for (KV7_COORD coord : {coordinateOf('B', shift), satelliteCoordinate(0)}) {
+    coord.PntNum = coord.APntNum = number('B');
+    coord.HghtK = 1;
+    coord.Z = 50;
+    ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+    const auto reference = referenceOf(coord.CSysK, coord.DatmK);
+    reference->SetHeightKind(2);
+    GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(reference.get());
+    GMP::Point3DC place(0, 0, 7);
+    place.GetVertex().SetID(static_cast<std::int32_t>(number('B')));
+    GMP::LineC segment;
+    segment.Create(place, vertex('C'));
+    line->AddSegment(segment);
+    EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
+    EXPECT_EQ(*line->GetToPoint(), GMP::Point3DC(coord.Y, coord.X, 7));
   }
 }
 

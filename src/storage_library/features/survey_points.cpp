@@ -141,7 +141,8 @@ void SurveyPoints::place(const KV7_COORD& coord, GMP::Point3DC& point) {
 
 GMP::SpatialReferenceC* SurveyPoints::referenceOf(std::uint32_t system, std::uint32_t datum,
                                                   std::uint32_t height) {
-  if (system == geographic && datum == 0 && FeatureDataC::m_spGC) {
+  // The shared one tells no height kind. A line must know it: its heights may be of another one.
+  if (!target_ && system == geographic && datum == 0 && FeatureDataC::m_spGC) {
     return FeatureDataC::m_spGC.get();
   }
   for (const auto& each : references_) {
