@@ -224,6 +224,30 @@ TEST_F(LockedGeometry, HeightsComeAndGo) {
   }
 }
 
+// There is no way from a height above the ellipsoid to one above the sea.
+TEST_F(LockedGeometry, AHeightOfAnotherKindStaysAndHoldsNothingBack) {
+  setPoints({"", "C", "", ""});
+  KV7_COORD coord = coordinateOf('B', shift);
+  coord.PntNum = coord.APntNum = number('B');
+  coord.HghtK = 1;
+  coord.Z = 50;
+  ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  line->GetSpatialReference()->SetHeightKind(2);
+  GMP::Point3DC middle = vertex('B');
+  middle.GetVertex().SetCoords(0, 0, 7);
+  GMP::LineC segment;
+  for (const auto& [from, to] : {std::pair{vertex('A'), middle}, {middle, vertex('C')}}) {
+    segment.Create(from, to);
+    line->AddSegment(segment);
+  }
+  EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
+  ASSERT_EQ(line->GetSegmentCount(), 1U);
+  middle = vertex('B', shift);
+  middle.GetVertex().SetCoords(middle.GetVertex().GetX(), middle.GetVertex().GetY(), 7);
+  EXPECT_EQ(*line->GetToPoint(), middle);
+}
+
 TEST_F(LockedGeometry, CurvesAreFreedFromPointsThatAreGone) {
   const FeatureDataC data;
   const auto repaired = [&](const char* before, const char* gone, std::uint32_t index) {
