@@ -164,6 +164,14 @@ TEST_F(MaintenanceTest, SizesAreThoseOfTheFiles) {
   job.database.open("A", AS_Read_Write);
   EXPECT_EQ(job.database.getSize(), size);
   EXPECT_EQ(job.connection.getStorage()->getSizeOfOpenDatabase("A"), size);
+  inTransaction([&] {  // changes several files
+    createObject<ApplicationC>(&job.database, L"Survey", 0, 15000);
+    createObject<CodeGroupC>(&job.database)->setName(L"Trees");
+  });
+  const std::uint32_t larger = job.database.getSize();
+  job.database.close();
+  EXPECT_EQ(job.connection.getSize("A"), larger);
+  job.database.open("A", AS_Read_Write);
   EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfClosedDatabase("A"); }),
             ERR_Database_Locked);
   EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfOpenDatabase("B"); }),
