@@ -115,7 +115,8 @@ public:
   void GetStorageVersion(std::uint32_t& version) const;
 
   /// Lists the databases of the directory. With `create`, an empty directory gets the database
-  /// "Default".
+  /// "Default". Where a text of a database can't be read, as another program may have written it,
+  /// the error comes with the database's name, and the list goes on with the next call.
   bool GetFirstDatabaseInfo(DbDatabaseInfoC& info, bool create);
   bool GetNextDatabaseInfo(DbDatabaseInfoC& info);
   void forceDatabaseInfoRefresh(bool flag);

@@ -125,10 +125,7 @@ void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
        KV7StorageRegistryC::instance().sharedDatabases(storage_)) {
     const d_ObjectC::ObjectIdC former(database, abstractPoint, from);
     const d_ObjectC::ObjectIdC present(database, abstractPoint, to);
-    d_ObjectC* loaded = nullptr;
-    if (transaction.lookupLoaded(former, loaded) && loaded) {
-      loaded->setObjectId(present);
-    }
+    transaction.renumber(former, present);
     for (d_ObjectC* object : naming) {
       object->replaceReference(former, d_Ref_AnyC(present));
     }

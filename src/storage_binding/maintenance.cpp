@@ -260,11 +260,8 @@ bool KV7StorageC::queryFileOfKind8(const char*, FileInfoC&, bool) {
 // ---- The list of databases
 
 void KV7StorageC::fillDatabaseInfo(const KV7_PROJECT& project, DatabaseInfoC& info) const {
-  DatabaseInfoC filled;
-  std::memcpy(filled.DatabaseName, project.name, sizeof filled.DatabaseName - 1);
-  copyWide(filled.JobName, project.jobName);
-  copyWide(filled.Creator, project.creator);
-  copyWide(filled.Description, project.description);
+  info = DatabaseInfoC();
+  std::memcpy(info.DatabaseName, project.name, sizeof info.DatabaseName - 1);
   info.CreationTime = project.creationTime;
   info.Kind = project.kind;
   info.SubKind = project.subKind;
@@ -272,10 +269,10 @@ void KV7StorageC::fillDatabaseInfo(const KV7_PROJECT& project, DatabaseInfoC& in
       KV7StorageRegistryC::instance().strongestAccessMode(makeDatabaseKey(project.name));
   info.VersionFailureFlag = project.versionFailure != 0;
   info.SemanticFailureFlag = project.semanticFailure != 0;
-  std::memcpy(info.DatabaseName, filled.DatabaseName, sizeof info.DatabaseName);
-  std::memcpy(info.JobName, filled.JobName, sizeof info.JobName);
-  std::memcpy(info.Creator, filled.Creator, sizeof info.Creator);
-  std::memcpy(info.Description, filled.Description, sizeof info.Description);
+  // Whoever gets an error for one of these texts knows whose it is.
+  copyWide(info.JobName, project.jobName);
+  copyWide(info.Creator, project.creator);
+  copyWide(info.Description, project.description);
 }
 
 // The library's place in its list moves with every search. So the names are noted at once, and each

@@ -153,6 +153,26 @@ TEST_F(Replacement, GivesPositionsToTheRightPoint) {
   }
 }
 
+// The second point gets the number that the first one had.
+TEST_F(Replacement, TakesNoPointForADeletedOne) {
+  DbTechnicalPointRefC first, second, third;
+  commit([&] {
+    first = addPosition(L"P1");
+    second = addPosition(L"P2");
+    third = addPosition(L"P3");
+  });
+  commit([&] {
+    DbAbstractPointRefC left = first->GetAbstractPoint();
+    first->SetAbstractPoint(second->GetAbstractPoint());
+    second->SetAbstractPoint(third->GetAbstractPoint());
+    left.DeleteObject();
+    DbTransactionC::Current()->Checkpoint();
+    const DbAbstractPointRefC point = first->GetAbstractPoint();
+    ASSERT_TRUE(point.Ptr());
+    EXPECT_STREQ(point->GetPointId(), L"P2");
+  });
+}
+
 // Neither object can have its new name before the other one has given it up.
 TEST_F(Replacement, ExchangesNames) {
   DbCodeDescriptorRefC oak, elm;

@@ -61,6 +61,20 @@ TEST_F(MaintenanceTest, NamesAreUnique) {
   EXPECT_EQ(uniqueName(std::string(64, 'a').c_str()).find('_'), 51u);
 }
 
+TEST_F(MaintenanceTest, AnUnreadableTextHidesNoOtherDatabase) {
+  create({"A", "B"});
+  KV7_PROJECT project;
+  std::strcpy(project.name, "A");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  std::strcpy(project.creator, "Mus\xE9");  // no UTF-8
+  ASSERT_EQ(KV7_Update(project), KV7_OK);
+  DatabaseInfoC info;
+  EXPECT_EQ(errorOf([&] { job.connection.getFirstDatabaseInfo(&info); }), ERR_Invalid_Utf8);
+  EXPECT_STREQ(info.DatabaseName, "A");
+  EXPECT_TRUE(job.connection.getNextDatabaseInfo(&info));
+  EXPECT_STREQ(info.DatabaseName, "B");
+}
+
 // Whatever else happens between two steps.
 TEST_F(MaintenanceTest, EveryDatabaseIsListedOnce) {
   create({"A", "B", "C", "D"});
@@ -150,6 +164,14 @@ TEST_F(MaintenanceTest, SizesAreThoseOfTheFiles) {
   job.database.open("A", AS_Read_Write);
   EXPECT_EQ(job.database.getSize(), size);
   EXPECT_EQ(job.connection.getStorage()->getSizeOfOpenDatabase("A"), size);
+  inTransaction([&] {  // changes several files
+    createObject<ApplicationC>(&job.database, L"Survey", 0, 15000);
+    createObject<CodeGroupC>(&job.database)->setName(L"Trees");
+  });
+  const std::uint32_t larger = job.database.getSize();
+  job.database.close();
+  EXPECT_EQ(job.connection.getSize("A"), larger);
+  job.database.open("A", AS_Read_Write);
   EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfClosedDatabase("A"); }),
             ERR_Database_Locked);
   EXPECT_EQ(errorOf([&] { job.connection.getStorage()->getSizeOfOpenDatabase("B"); }),

@@ -209,6 +209,12 @@ TEST_F(JobFilesTest, SizesAndListsOfClosedJobs) {
   EXPECT_EQ(KV7_GetNextFileOfProject("A", info, 0), KV7_OK);
   EXPECT_EQ(KV7_GetNextFileOfProject("A", info, 0), KV7_INVALID_DATA);
   EXPECT_EQ(KV7_GetFirstFileOfProject("B", info, 0), KV7_NO_FILE);
+  {
+    const std::string stranger = directory + "A." + std::string(250, 'B');
+    putFile(stranger, Bytes(1));  // before the job's own files, and too long to be told
+    EXPECT_EQ(KV7_GetFirstFileOfProject("A", info, 0), KV7_REFUSED_IMAGE);
+    EXPECT_EQ(platform::removeFile(stranger), platform::FileError::none);
+  }
   open("A");
   EXPECT_EQ(KV7_GetFirstFileOfProject("A", info, 0), KV7_ALREADY_OPEN);
   EXPECT_EQ(KV7_GetSizeOfProject(project, size, 0), KV7_ALREADY_OPEN);
@@ -309,6 +315,26 @@ TEST_F(JobFilesTest, ARenameThatFailsChangesNothing) {
   EXPECT_GT(refused, 2);
 }
 
+// As on most memory cards.
+struct DiskWithoutSecondNames : TestDisk {
+  Verdict before(const platform::FileEvent& event) override {
+    return event.call == platform::FileCall::link ? Verdict{platform::FileError::accessDenied}
+                                                  : TestDisk::before(event);
+  }
+};
+
+TEST_F(JobFilesTest, RenamesWhereFilesHaveOneName) {
+  closedJob("A");
+  const Bytes codes = getFile(directory + "A.X03");
+  KV7_PROJECT project = named("A");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  std::strcpy(project.name, "B");
+  DiskWithoutSecondNames disk;
+  EXPECT_EQ(KV7_Update(project), KV7_OK);
+  EXPECT_EQ(names(), (std::set<std::string>{"B.X03", "B.XCF"}));
+  EXPECT_EQ(getFile(directory + "B.X03"), codes);
+}
+
 TEST_F(JobFilesTest, CompactsACodeListWithItsJob) {
   const std::string target = directory + "out/";
   ASSERT_EQ(platform::makeDirectories(target), platform::FileError::none);
@@ -405,6 +431,13 @@ TEST_F(JobFilesTest, CopiesACodeList) {
     disk.failAt(disk.calls() + 2, platform::FileError::diskFull);
     EXPECT_EQ(KV7_CopyCodelist("B", here, "A", here), KV7_CANNOT_WRITE_FILE);
   }
+  {
+    platform::File user;  // another program that has the source open
+    ASSERT_EQ(user.open(directory + "A.X06", platform::Access::readWrite, platform::Share::none),
+              platform::FileError::none);
+    EXPECT_EQ(KV7_CopyCodelist("B", here, "A", here), KV7_ALREADY_OPEN);
+  }
+  EXPECT_EQ(KV7_CopyCodelist("B", here, "B", here), KV7_OK);
   EXPECT_EQ(getFile(directory + "B.X06"), before);
   EXPECT_EQ(KV7_CopyCodelist("B", here, "A", here), KV7_OK);
   EXPECT_EQ(getFile(directory + "B.X06"), getFile(directory + "A.X06"));

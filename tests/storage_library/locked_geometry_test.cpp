@@ -307,6 +307,28 @@ TEST_F(LockedGeometry, WithoutAProjectionSatellitePointsMoveNothing) {
   }
 }
 
+// There is no way from a height above the ellipsoid to one above the sea: a line goes to the place
+// and keeps the height that it has there.
+TEST_F(LockedGeometry, AHeightOfAnotherKindStays) {
+  setPoint('C', 0, PointState::gone);
+  for (KV7_COORD coord : {coordinateOf('B', shift), satelliteCoordinate(0)}) {
+    coord.PntNum = coord.APntNum = number('B');
+    coord.HghtK = 1;
+    coord.Z = 50;
+    ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+    const auto reference = referenceOf(coord.CSysK, coord.DatmK);
+    reference->SetHeightKind(2);
+    GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(reference.get());
+    GMP::Point3DC place(0, 0, 7);
+    place.GetVertex().SetID(static_cast<std::int32_t>(number('B')));
+    GMP::LineC segment;
+    segment.Create(place, vertex('C'));
+    line->AddSegment(segment);
+    EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
+    EXPECT_EQ(*line->GetToPoint(), GMP::Point3DC(coord.Y, coord.X, 7));
+  }
+}
+
 TEST_F(LockedGeometry, APointHasThePositionOfItsMainCoordinate) {
   addGrid(job);
   const FeatureDataC data;

@@ -515,4 +515,19 @@ void d_TransactionC::rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& 
   }
 }
 
+void d_TransactionC::renumber(const d_ObjectC::ObjectIdC& from, const d_ObjectC::ObjectIdC& to) {
+  d_ObjectC* object = nullptr;
+  const bool isKnown = lookupLoaded(from, object);
+  if (object) {
+    object->setObjectId(to);
+  } else if (const auto place = databases_.find(from.getDatabase()); place != databases_.end()) {
+    ObjectTableC& loaded = place->second.loaded;
+    loaded.remove(to, nullptr);  // a deleted one had the number
+    if (isKnown) {
+      loaded.remove(from, nullptr);
+      loaded.put(to, nullptr);
+    }
+  }
+}
+
 }  // namespace ODM

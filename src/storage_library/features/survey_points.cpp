@@ -34,24 +34,31 @@ SurveyPoints::~SurveyPoints() {
 }
 
 const SurveyPoint& SurveyPoints::of(const GMP::Point3DC& vertex) {
-  const std::int32_t id = vertex.GetVertex().GetID();
-  const auto [place, isNew] = points_.try_emplace(id);
+  const auto [place, isNew] = points_.try_emplace(vertex.GetVertex().GetID());
   if (isNew && obstacle_ == Obstacle::none) {
-    find(id, place->second);
+    find(vertex.GetVertex(), place->second);
   }
   return place->second;
 }
 
-void SurveyPoints::find(std::int32_t id, SurveyPoint& found) {
-  const Status status = read(static_cast<std::uint32_t>(id), found.point);
+void SurveyPoints::find(const GMP::VertexC& vertex, SurveyPoint& found) {
+  const Status status = read(static_cast<std::uint32_t>(vertex.GetID()), found.point);
   if (status != Status::ok) {
     if (status != Status::notFound) {
       obstacle_ = status == Status::noMemory ? Obstacle::noMemory : Obstacle::failure;
     }
     return;
   }
-  const GMP::ResultT result =
-      found.point.Project(target_.get(), GMP::GetActiveCoordSysDef()->GetTransformationSet());
+  const auto project = [&] {
+    return found.point.Project(target_.get(), GMP::GetActiveCoordSysDef()->GetTransformationSet());
+  };
+  GMP::ResultT result = project();
+  if (result == GMP::NoConversion) {  // of the height, perhaps: then the vertex keeps its own
+    GMP::VertexC& place = found.point.GetVertex();
+    place.SetCoords(place.GetX(), place.GetY(), std::numeric_limits<double>::quiet_NaN());
+    result = project();
+    place.SetCoords(place.GetX(), place.GetY(), vertex.GetZ());
+  }
   if (result >= 0) {
     found.state = SurveyPoint::State::usable;
   } else if (result == GMP::NoConversion || result == GMP::OutOfMemory) {
@@ -134,7 +141,8 @@ void SurveyPoints::place(const KV7_COORD& coord, GMP::Point3DC& point) {
 
 GMP::SpatialReferenceC* SurveyPoints::referenceOf(std::uint32_t system, std::uint32_t datum,
                                                   std::uint32_t height) {
-  if (system == geographic && datum == 0 && FeatureDataC::m_spGC) {
+  // The shared one tells no height kind. A line must know it: its heights may be of another one.
+  if (!target_ && system == geographic && datum == 0 && FeatureDataC::m_spGC) {
     return FeatureDataC::m_spGC.get();
   }
   for (const auto& each : references_) {

@@ -58,7 +58,7 @@ private:
     noMemory
   };
 
-  void find(std::int32_t id, SurveyPoint& found);
+  void find(const GMP::VertexC& vertex, SurveyPoint& found);
   void place(const KV7_COORD& coord, GMP::Point3DC& point);
   GMP::SpatialReferenceC* referenceOf(std::uint32_t system, std::uint32_t datum,
                                       std::uint32_t height);

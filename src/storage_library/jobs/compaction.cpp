@@ -3,6 +3,7 @@
 #include <surveyjob/storage.h>
 
 #include <cstdio>
+#include <cstring>
 #include <set>
 
 #include "platform/file.h"
@@ -224,6 +225,7 @@ short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, cons
     const std::string to = pathOf(targetDirectory);
     const std::string from = pathOf(sourceDirectory);
     const std::string source = jobPath(from, sourceName, "X06");
+    const std::string target = jobPath(to, targetName, "X06");
     if (!isFileName(sourceName) || !surveyjob::platform::fileExists(source)) {
       return Status::noMoreRecords;
     }
@@ -242,8 +244,13 @@ short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, cons
         finishCommits(to, targetName) != Status::ok) {
       return Status::cannotWriteFile;
     }
-    return surveyjob::platform::copyFile(source, jobPath(to, targetName, "X06")) == FileError::none
-               ? Status::ok
-               : Status::cannotWriteFile;
+    if (std::strcmp(targetName, sourceName) == 0 &&
+        surveyjob::platform::isSameDirectory(to, from)) {
+      return Status::ok;
+    }
+    const FileError error = surveyjob::platform::copyFile(source, target);
+    return error == FileError::none    ? Status::ok
+           : error == FileError::inUse ? Status::alreadyOpen
+                                       : Status::cannotWriteFile;
   });
 }

@@ -76,6 +76,19 @@ void copyDescriptor(const KV7_PROJECT& from, KV7_PROJECT& to) {
   to = copy;
 }
 
+Status findListedProject(const KV7_PROJECT& asked, KV7_PROJECT*& entry) {
+  const Status status = KV7_FindProjectEntry(asked, entry);
+  if (status != Status::ok) {
+    return status == Status::notFound ? Status::noFile : status;
+  }
+  const std::string& directory = library().workDirectory;
+  if (!platform::fileExists(jobPath(directory, entry->name, "XCF"))) {
+    library().lists.remove(directory, std::string(entry->name));
+    return Status::noFile;
+  }
+  return Status::ok;
+}
+
 Status findClosedProject(KV7_PROJECT& project) {
   const auto text = [](const auto& field) {
     return std::string(field, strnlen(field, sizeof field));
@@ -85,12 +98,12 @@ Status findClosedProject(KV7_PROJECT& project) {
     return Status::alreadyOpen;
   }
   KV7_PROJECT* entry = nullptr;
-  const Status status = KV7_FindProjectEntry(project, entry);
+  const Status status = findListedProject(project, entry);
   if (status == Status::ok) {
     (void)finishCommits(library().workDirectory, entry->name);  // what can't be written is read old
     copyDescriptor(*entry, project);
   }
-  return status == Status::notFound ? Status::noFile : status;
+  return status;
 }
 
 }  // namespace surveyjob::storage

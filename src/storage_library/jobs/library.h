@@ -67,6 +67,10 @@ bool isFileName(const std::string& name);
 /// Copies what describes a project, without the book-keeping behind it.
 void copyDescriptor(const KV7_PROJECT& from, KV7_PROJECT& to);
 
+/// The entry of a project in the work directory's list: noFile when it is not there, or when
+/// somebody has removed the project since.
+Status findListedProject(const KV7_PROJECT& asked, KV7_PROJECT*& entry);
+
 /// For calls on a project of the work directory that nobody may have open: alreadyOpen, noFile when
 /// it is not listed. The caller's descriptor receives the stored one.
 Status findClosedProject(KV7_PROJECT& project);

@@ -97,14 +97,10 @@ Status createProject(KV7_PROJECT& project) {
 Status readListedProject(const std::string& directory, const KV7_PROJECT& asked,
                          KV7_PROJECT& project) {
   KV7_PROJECT* entry = nullptr;
-  if (Status status = KV7_FindProjectEntry(asked, entry); status != Status::ok) {
-    return status == Status::notFound ? Status::noFile : status;
+  if (Status status = findListedProject(asked, entry); status != Status::ok) {
+    return status;
   }
   const std::string path = jobPath(directory, entry->name, "XCF");
-  if (!surveyjob::platform::fileExists(path)) {
-    library().lists.remove(directory, std::string(entry->name));
-    return Status::noFile;
-  }
   if (Status status = KV7_ReadControlFile(path, project); status != Status::ok) {
     return status;
   }

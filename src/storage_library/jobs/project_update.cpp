@@ -19,6 +19,12 @@ namespace {
 
 using platform::FileError;
 
+// Memory cards mostly know no second names: a copy does as well.
+FileError addName(const std::string& path, const std::string& newPath) {
+  const FileError error = platform::linkFile(path, newPath);
+  return error == FileError::accessDenied ? platform::copyFile(path, newPath) : error;
+}
+
 Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
   std::vector<std::string> all;
   if (Status status = filesOfJob(directory, from, all); status != Status::ok) {
@@ -32,7 +38,7 @@ Status moveFiles(const std::string& directory, const std::string& from, const st
   };
   std::size_t done = 0;
   while (done < names.size() &&
-         platform::linkFile(directory + names[done], newPath(names[done])) == FileError::none) {
+         addName(directory + names[done], newPath(names[done])) == FileError::none) {
     ++done;
   }
   bool isMoved = done == names.size();

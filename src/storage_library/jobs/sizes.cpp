@@ -28,8 +28,13 @@ Status sizeOf(const std::string& path, std::uint32_t& size) {
   return Status::ok;
 }
 
-// What stands behind the last page of an open record file goes when it is closed.
+// What stands behind the last page of an open record file goes when it is closed, and so does the
+// file of joint changes.
 Status sizeOf(Job& job, const std::string& name, std::uint32_t& size) {
+  if (job.path(commitFile) == job.directory + name) {
+    size = 0;
+    return Status::ok;
+  }
   for (int number = 0; number < fileCount; ++number) {
     std::uint64_t length = 0;
     if (job.file(number).isOpen() && job.path(number) == job.directory + name &&
@@ -90,7 +95,7 @@ Status nextFile(const char* fileName, KV7_FILEINFO& info, bool withAttachments) 
   }
   const std::string& path = enumeration.paths[enumeration.next++];
   if (path.size() >= sizeof info.path) {
-    return Status::invalidData;
+    return Status::refusedImage;  // which is no end of the list
   }
   info = {};
   std::memcpy(info.path, path.c_str(), path.size());
