@@ -57,7 +57,7 @@ void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
                           AbstractPointC::markedDeleted) != 0;
   const short handle = storage_.getDbHandle();
   const short status = isDeleted ? KV7_DeleteAbstractPoint(handle, info) : KV7_Update(handle, info);
-  if (status == KV7_DUPLICATE_KEY) {
+  if (status == KV7_DUPLICATE_KEY || status == KV7_REFERENCE_VIOLATED) {
     giveUpName(info.APntNum);
   }
   if (status != KV7_OK) {

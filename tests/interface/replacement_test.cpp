@@ -273,6 +273,30 @@ TEST_F(Replacement, ExchangesAverages) {
   });
 }
 
+// The former point can't go before the position, which waits for the new point, which waits for the
+// name.
+TEST_F(Replacement, MovesAPositionFromADeletedPoint) {
+  DbTechnicalPointRefC wrong, right;
+  commit([&] {
+    wrong = addPosition(L"P1");
+    right = DbTechnicalPointC::CreateTechnicalPoint(&job->database);
+    right->SetAbstractPoint(wrong->GetAbstractPoint());
+  });
+  commit([&] {
+    const DbAbstractPointRefC former = wrong->GetAbstractPoint();
+    former->SetPointId(L"P1 wrong");
+    former->ModifyStatus(1, 0);
+    wrong->ModifyStatus(1, 0);
+    auto* const point = DbAbstractPointC::CreateAbstractPoint(&job->database);
+    point->SetPointId(L"P1");
+    right->SetAbstractPoint(point);
+  });
+  commit([&] {
+    EXPECT_STREQ(wrong->GetAbstractPoint()->GetPointId(), L"P1 wrong");
+    EXPECT_STREQ(right->GetAbstractPoint()->GetPointId(), L"P1");
+  });
+}
+
 // The vector waits for a name, and its former point for the vector.
 TEST_F(Replacement, LetsPointsGoLate) {
   DbTechnicalPointRefC position;
