@@ -53,14 +53,16 @@ public:
     transaction_.begin();
     loaded_.clear();
     isNew_.clear();
-    for (std::uint32_t steps = 1 + below(8); steps > 0; --steps) {
+    bool isActive = true;
+    for (std::uint32_t steps = 1 + below(8); isActive && steps > 0; --steps) {
       change();
+      isActive = below(15) != 0 || write();
     }
-    if (below(8) == 0) {
+    if (isActive && below(8) == 0) {
       transaction_.abort();
       survey_ = stored_;
-    } else {
-      write();
+    } else if (isActive && write()) {
+      transaction_.commit();
     }
     compare();
   }
@@ -188,8 +190,9 @@ private:
     survey_.positions[position].point = point;
   }
 
-  /// A new point without a position is refused, and everything with it.
-  void write() {
+  /// A new point without a position is refused, and everything since the last time with it. Then
+  /// the transaction has ended.
+  bool write() {
     const bool isRefused = std::ranges::any_of(isNew_, [&](int point) {
       return survey_.points.count(point) != 0 && !survey_.hasPositions(point);
     });
@@ -199,15 +202,16 @@ private:
     } catch (const DbErrorC& error) {
       EXPECT_TRUE(isRefused) << error.what();
       survey_ = stored_;
-      return;
+      return false;
     }
+    isNew_.clear();
     stored_ = survey_;
     for (const auto& [point, object] : loaded_) {
       if (object && survey_.points.count(point) != 0) {
         know(point, PointRef(object));
       }
     }
-    transaction_.commit();
+    return true;
   }
 
   void know(int point, const PointRef& reference) {
