@@ -194,14 +194,14 @@ bool IDX_COMMITFILE::remove() {
   }
   settle();
   // The name may come back after a power cut, but then it means nothing any more.
-  const bool isDone =
-      !isNeeded_ && !needsWhole_ && surveyjob::engine::strikeOut(file_, 0) && ok(file_.flush());
-  file_.close();
-  isNeeded_ = needsWhole_ = isInDoubt_ = false;
-  if (!isDone) {
-    return recover(path_) == Status::ok;
+  const Status status = guarded([&] {
+    return !strikeOut() ? Status::writeFailed
+                        : finish(file_, path_, isNeeded_ || needsWhole_ ? read(file_) : Content());
+  });
+  if (status != Status::ok) {
+    return false;
   }
-  (void)surveyjob::platform::removeFile(path_);
+  isNeeded_ = needsWhole_ = false;
   return true;
 }
 
@@ -280,21 +280,26 @@ Status IDX_COMMITFILE::recover(const std::string& path, const AcceptsMark& accep
     if (isReadOnly) {
       return content.lists.empty() && content.wholes.empty() ? Status::ok : Status::readOnly;
     }
-    const std::string name = path.substr(0, path.rfind('.'));
-    for (auto& [extension, lists] : content.lists) {
-      require(placeJoint(name + extension, newestOf(lists)));
-    }
-    for (const auto& [extension, bytes] : content.wholes) {
-      if (surveyjob::platform::fileExists(name + extension)) {  // not removed since
-        require(surveyjob::platform::writeFile(name + extension, bytes.data(), bytes.size()));
-        require(surveyjob::platform::flushDirectory(surveyjob::platform::directoryOf(path)));
-      }
-    }
-    require(surveyjob::engine::strikeOut(log, 0) && ok(log.flush()), Status::writeFailed);
-    log.close();
-    (void)surveyjob::platform::removeFile(path);
-    return Status::ok;
+    return finish(log, path, std::move(content));
   });
+}
+
+// Puts everything in place and removes the file.
+Status IDX_COMMITFILE::finish(File& log, const std::string& path, Content content) {
+  const std::string name = path.substr(0, path.rfind('.'));
+  for (auto& [extension, lists] : content.lists) {
+    require(placeJoint(name + extension, newestOf(lists)));
+  }
+  for (const auto& [extension, bytes] : content.wholes) {
+    if (surveyjob::platform::fileExists(name + extension)) {  // not removed since
+      require(surveyjob::platform::writeFile(name + extension, bytes.data(), bytes.size()));
+      require(surveyjob::platform::flushDirectory(surveyjob::platform::directoryOf(path)));
+    }
+  }
+  require(surveyjob::engine::strikeOut(log, 0) && ok(log.flush()), Status::writeFailed);
+  log.close();
+  (void)surveyjob::platform::removeFile(path);
+  return Status::ok;
 }
 
 Status IDX_COMMITFILE::show(const std::string& path, IDX_FILE& file) {

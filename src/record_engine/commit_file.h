@@ -64,8 +64,8 @@ public:
   /// Whether a power cut may bring back an operation that has failed. Further ones fail as long as
   /// that is so.
   bool isInDoubt() const { return isInDoubt_; }
-  /// When all the files are closed. False when what stands in here could not be made good yet: the
-  /// next recover tries again.
+  /// When all the files are closed. False when what stands in here could not be made good yet: it
+  /// stays, also for the files that are opened again, until the next remove or recover.
   bool remove();
 
   /// Puts in place what a dead process or a power cut has left. Before any of the files is opened,
@@ -88,6 +88,8 @@ private:
   bool write(std::vector<std::uint8_t>& entry);
   bool strikeOut();
   static Content read(const surveyjob::platform::File& file);
+  static surveyjob::engine::Status finish(surveyjob::platform::File& file, const std::string& path,
+                                          Content content);
   static surveyjob::engine::NewestImages imagesOf(const surveyjob::platform::File& file,
                                                   const std::string& path);
 

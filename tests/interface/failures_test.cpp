@@ -242,6 +242,39 @@ TEST_P(FailuresTest, OfMemoryChangeNothing) {
 }
 #endif
 
+/// No control file can be written anew.
+class NoControlFile : public surveyjob::platform::FileHook {
+public:
+  NoControlFile() : former_(surveyjob::platform::setFileHook(this)) {}
+  ~NoControlFile() override { surveyjob::platform::setFileHook(former_); }
+
+private:
+  Verdict before(const surveyjob::platform::FileEvent& event) override {
+    return {event.path.ends_with(".XCF~") ? surveyjob::platform::FileError::failed
+                                          : surveyjob::platform::FileError::none};
+  }
+
+  surveyjob::platform::FileHook* const former_;
+};
+
+// What a commit has changed there stands beside it until it can be.
+TEST_F(StoredJobTest, WhatCouldNotBePutInPlaceOutlastsLaterCommits) {
+  {
+    const NoControlFile disk;
+    commit([&] {
+      addPoint(job->database, L"P1", 10);
+      job->database.GetJobObject()->SetCreator(L"A. Surveyor");
+    });
+    job->database.FlushOutWriteBuffersToFiles();
+  }
+  commit([&] {
+    DbApplicationC::CreateApplication(&job->database)->SetApplId(L"Survey");
+    addPoint(job->database, L"P2", 20);
+  });
+  reopen();
+  commit([&] { EXPECT_STREQ(job->database.GetJobObject()->GetCreator(), L"A. Surveyor"); });
+}
+
 INSTANTIATE_TEST_SUITE_P(Operations, FailuresTest, testing::ValuesIn(operations),
                          [](const auto& info) { return std::string(info.param.name); });
 

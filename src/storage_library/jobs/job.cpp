@@ -461,7 +461,9 @@ Status Job::closeFiles() {
   bool isSettled = true;  // what a later opening puts in place is not on the map
   if (commits_ && result == Status::ok) {
     isSettled = commits_->remove();
-    commits_ = nullptr;  // the job may get another name
+    if (isSettled) {
+      commits_ = nullptr;  // the job may get another name
+    }
   }
   if (handle != 0) {
     if (!commits_ && isSettled) {
