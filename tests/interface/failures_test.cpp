@@ -242,37 +242,74 @@ TEST_P(FailuresTest, OfMemoryChangeNothing) {
 }
 #endif
 
-/// No control file can be written anew.
-class NoControlFile : public surveyjob::platform::FileHook {
+using surveyjob::platform::FileCall;
+
+/// Lets one kind of calls fail for files that end so.
+class FailingFiles : public surveyjob::platform::FileHook {
 public:
-  NoControlFile() : former_(surveyjob::platform::setFileHook(this)) {}
-  ~NoControlFile() override { surveyjob::platform::setFileHook(former_); }
+  FailingFiles(FileCall call, std::string ending)
+      : call_(call), ending_(std::move(ending)), former_(surveyjob::platform::setFileHook(this)) {}
+  ~FailingFiles() override { surveyjob::platform::setFileHook(former_); }
 
 private:
   Verdict before(const surveyjob::platform::FileEvent& event) override {
-    return {event.path.ends_with(".XCF~") ? surveyjob::platform::FileError::failed
-                                          : surveyjob::platform::FileError::none};
+    return {event.call == call_ && event.path.ends_with(ending_)
+                ? surveyjob::platform::FileError::failed
+                : surveyjob::platform::FileError::none};
   }
 
+  const FileCall call_;
+  const std::string ending_;
   surveyjob::platform::FileHook* const former_;
 };
 
-// What a commit has changed there stands beside it until it can be.
-TEST_F(StoredJobTest, WhatCouldNotBePutInPlaceOutlastsLaterCommits) {
-  {
-    const NoControlFile disk;
+// What a commit has changed in the control file stands beside it until it can be written.
+struct ControlFileTest : StoredJobTest {
+  void change(const wchar_t* creator) {
     commit([&] {
-      addPoint(job->database, L"P1", 10);
-      job->database.GetJobObject()->SetCreator(L"A. Surveyor");
+      DbApplicationC::CreateApplication(&job->database)->SetApplId(L"Survey");
+      addPoint(job->database, creator, 10);
+      job->database.GetJobObject()->SetCreator(creator);
     });
+  }
+  void expectCreator(DbDatabaseC& database, const wchar_t* creator) {
+    commit([&] { EXPECT_STREQ(database.GetJobObject()->GetCreator(), creator); });
+  }
+};
+
+TEST_F(ControlFileTest, IsMadeGoodAfterLaterCommits) {
+  {
+    const FailingFiles disk(FileCall::create, ".XCF~");
+    change(L"A");
     job->database.FlushOutWriteBuffersToFiles();
   }
   commit([&] {
     DbApplicationC::CreateApplication(&job->database)->SetApplId(L"Survey");
-    addPoint(job->database, L"P2", 20);
+    addPoint(job->database, L"P", 20);
   });
   reopen();
-  commit([&] { EXPECT_STREQ(job->database.GetJobObject()->GetCreator(), L"A. Surveyor"); });
+  expectCreator(job->database, L"A");
+}
+
+TEST_F(ControlFileTest, IsMadeGoodAfterACrashWhenItCouldNotBeRead) {
+  change(L"A");
+  {
+    const FailingFiles disk(FileCall::read, ".XCF");
+    EXPECT_NE(errorOf([&] { change(L"B"); }), 0u);
+  }
+  {
+    const FailingFiles disk(FileCall::create, ".XCF~");
+    change(L"C");
+  }
+  const std::string left = directory + "left/";  // as the process leaves it when it dies now
+  std::filesystem::create_directory(left);
+  for (const auto& file : std::filesystem::directory_iterator(directory)) {
+    if (file.is_regular_file()) {
+      std::filesystem::copy(file, left);
+    }
+  }
+  StoredJob again(left);
+  expectCreator(again.database, L"C");
 }
 
 INSTANTIATE_TEST_SUITE_P(Operations, FailuresTest, testing::ValuesIn(operations),

@@ -201,7 +201,10 @@ Status Call::commitTogether() {
   if (!hasDescriptor_) {
     return writeStatus(job_.commits_->keep(brackets, canWait));
   }
-  const std::vector<std::byte> bytes = controlFileBytes(job_.project);
+  std::vector<std::byte> bytes = controlFileBytes(job_.project);
+  if (!keepCommitMark(job_.controlFile(), bytes)) {
+    return Status::cannotWriteFile;
+  }
   const IDX_COMMITFILE::Whole descriptor = {".XCF", bytes};
   const Status status = writeStatus(job_.commits_->keep(brackets, false, &descriptor));
   try {

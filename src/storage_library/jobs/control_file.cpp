@@ -214,17 +214,38 @@ Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project)
              : Status::cannotWriteFile;
 }
 
-bool readCommitMark(const std::string& path, std::uint32_t& mark) {
+namespace {
+
+/// shortRead: it is no control file.
+platform::FileError readMark(const std::string& path, std::uint32_t& mark) {
   platform::File file;
   std::byte header[headerSize];
-  const platform::FileError error = patiently(
+  platform::FileError error = patiently(
       [&] { return file.open(path, platform::Access::read, platform::Share::readWrite); });
-  if (error != platform::FileError::none ||
-      file.read(0, header, sizeof header) != platform::FileError::none || bodyLength(header) == 0) {
-    return false;
+  if (error == platform::FileError::none) {
+    error = file.read(0, header, sizeof header);
   }
-  std::memcpy(&mark, header + markAt, sizeof mark);
-  return true;
+  if (error == platform::FileError::none) {
+    std::memcpy(&mark, header + markAt, sizeof mark);
+    return bodyLength(header) == 0 ? platform::FileError::shortRead : error;
+  }
+  return error;
+}
+
+}  // namespace
+
+bool readCommitMark(const std::string& path, std::uint32_t& mark) {
+  return readMark(path, mark) == platform::FileError::none;
+}
+
+bool keepCommitMark(const std::string& path, std::vector<std::byte>& bytes) {
+  std::uint32_t mark = 0;
+  const platform::FileError error = readMark(path, mark);
+  if (error == platform::FileError::none) {
+    std::memcpy(bytes.data() + markAt, &mark, sizeof mark);
+  }
+  return error == platform::FileError::none || error == platform::FileError::notFound ||
+         error == platform::FileError::shortRead;
 }
 
 bool writeCommitMark(const std::string& path, std::uint32_t mark) {
@@ -253,9 +274,8 @@ Status KV7_WriteControlFile(const std::string& path, const KV7_PROJECT& project,
                             platform::Existing existing) {
   std::vector<std::byte> bytes = controlFileBytes(project);
   const std::string directory = platform::directoryOf(path);
-  std::uint32_t mark = 0;
-  if (existing == platform::Existing::replace && readCommitMark(path, mark)) {
-    std::memcpy(bytes.data() + markAt, &mark, sizeof mark);
+  if (existing == platform::Existing::replace && !keepCommitMark(path, bytes)) {
+    return Status::cannotWriteFile;
   }
   const platform::FileError error =
       patiently([&] { return platform::writeFile(path, bytes.data(), bytes.size(), existing); });

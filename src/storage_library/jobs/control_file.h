@@ -65,6 +65,9 @@ Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project)
 bool readCommitMark(const std::string& path, std::uint32_t& mark);
 /// False when the mark is not on the disk.
 bool writeCommitMark(const std::string& path, std::uint32_t mark);
+/// Gives a new control file the mark of the one whose place it takes. False when that can't be read
+/// just now: without its mark the job would lose what only its file of joint changes has.
+bool keepCommitMark(const std::string& path, std::vector<std::byte>& bytes);
 
 }  // namespace surveyjob::storage
 
