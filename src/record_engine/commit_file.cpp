@@ -194,14 +194,23 @@ bool IDX_COMMITFILE::remove() {
   }
   settle();
   // The name may come back after a power cut, but then it means nothing any more.
-  const Status status = guarded([&] {
-    return !strikeOut() ? Status::writeFailed
-                        : finish(file_, path_, isNeeded_ || needsWhole_ ? read(file_) : Content());
+  const Status placed = guarded([&] {
+    require(strikeOut(), Status::writeFailed);
+    if (isNeeded_ || needsWhole_) {
+      putInPlace(path_, read(file_));
+    }
+    return Status::ok;
   });
-  if (status != Status::ok) {
+  if (placed != Status::ok) {
     return false;
   }
   isNeeded_ = needsWhole_ = false;
+  end_ = 0;  // also if this goes on to be used
+  if (!surveyjob::engine::strikeOut(file_, 0) || !ok(file_.flush())) {
+    return false;
+  }
+  file_.close();
+  (void)surveyjob::platform::removeFile(path_);
   return true;
 }
 
@@ -280,12 +289,15 @@ Status IDX_COMMITFILE::recover(const std::string& path, const AcceptsMark& accep
     if (isReadOnly) {
       return content.lists.empty() && content.wholes.empty() ? Status::ok : Status::readOnly;
     }
-    return finish(log, path, std::move(content));
+    putInPlace(path, std::move(content));
+    require(surveyjob::engine::strikeOut(log, 0) && ok(log.flush()), Status::writeFailed);
+    log.close();
+    (void)surveyjob::platform::removeFile(path);
+    return Status::ok;
   });
 }
 
-// Puts everything in place and removes the file.
-Status IDX_COMMITFILE::finish(File& log, const std::string& path, Content content) {
+void IDX_COMMITFILE::putInPlace(const std::string& path, Content content) {
   const std::string name = path.substr(0, path.rfind('.'));
   for (auto& [extension, lists] : content.lists) {
     require(placeJoint(name + extension, newestOf(lists)));
@@ -296,10 +308,6 @@ Status IDX_COMMITFILE::finish(File& log, const std::string& path, Content conten
       require(surveyjob::platform::flushDirectory(surveyjob::platform::directoryOf(path)));
     }
   }
-  require(surveyjob::engine::strikeOut(log, 0) && ok(log.flush()), Status::writeFailed);
-  log.close();
-  (void)surveyjob::platform::removeFile(path);
-  return Status::ok;
 }
 
 Status IDX_COMMITFILE::show(const std::string& path, IDX_FILE& file) {

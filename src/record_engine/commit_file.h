@@ -88,8 +88,7 @@ private:
   bool write(std::vector<std::uint8_t>& entry);
   bool strikeOut();
   static Content read(const surveyjob::platform::File& file);
-  static surveyjob::engine::Status finish(surveyjob::platform::File& file, const std::string& path,
-                                          Content content);
+  static void putInPlace(const std::string& path, Content content);
   static surveyjob::engine::NewestImages imagesOf(const surveyjob::platform::File& file,
                                                   const std::string& path);
 
