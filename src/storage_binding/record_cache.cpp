@@ -1,5 +1,7 @@
 #include "storage_binding/record_cache.h"
 
+#include "object_layer/core/raise.h"
+
 namespace ODM {
 
 // Every transaction begins and ends with it, and has mostly left little here.
@@ -12,6 +14,12 @@ void KV7StorageCacheC::clear() {
 }
 
 void KV7StorageCacheC::put(DomainClassIDEnumT classId, std::uint32_t number, RecordPtr record) {
+  if (classId == 0 || number == 0) {
+    raise(ERR_Null_Reference);
+  }
+  if (!record) {
+    raise(ERR_Null_Pointer);
+  }
   if (writing_ != lastWriting) {
     clear();
     writing_ = lastWriting;

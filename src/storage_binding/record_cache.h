@@ -12,7 +12,7 @@ namespace ODM {
 
 class KV7StorageCacheC {
 public:
-  /// The oldest one goes.
+  /// The oldest one goes. ERR_Null_Reference without class or number, ERR_Null_Pointer for null.
   void put(DomainClassIDEnumT classId, std::uint32_t number, RecordPtr record);
   /// The newest one; null when there is none.
   RecordPtr get(DomainClassIDEnumT classId, std::uint32_t number) const;

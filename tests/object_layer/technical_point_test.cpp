@@ -165,9 +165,7 @@ TEST_F(TechnicalPointTest, FollowsItsAbstractPointToAnotherNumber) {
 
   const d_Ref_AnyC after(d_ObjectC::ObjectIdC(job.database.getRegistryHandle(), 1, 99));
   abstractPoint->setObjectId(after.getObjectId());
-  for (d_ObjectC* each : transaction.getObjects()) {
-    each->replaceReference(code->getOwner().getObjectId(), after);
-  }
+  transaction.replaceAbstractPointReference(code->getOwner(), after);
   EXPECT_EQ(point->getAbstractPoint().ptr(), abstractPoint);
   EXPECT_EQ(code->getOwner().resolve(), abstractPoint);
   EXPECT_EQ(point->getState(), d_ObjectC::State::clean);

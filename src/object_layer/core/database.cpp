@@ -27,7 +27,7 @@ API::BaseC* DatabaseEventC::GetApiBase() const {
 
 d_DatabaseC::d_DatabaseC(const char* name) : name_(name ? name : "") {
   shareHandles();
-  own_ = DatabaseRegistryHandleC(*this);
+  own_ = DatabaseRegistryC::instance().registerDatabase(this, name_);
 }
 
 d_DatabaseC& d_DatabaseC::operator=(const d_DatabaseC& other) {
@@ -53,7 +53,12 @@ d_DatabaseC::~d_DatabaseC() {
   if (connection_) {
     connection_->releaseDatabase();
   }
-  own_.giveBack();
+  own_.getEntry()->setState(DatabaseRegistryEntryC::destroyed);
+  own_.release();
+  try {
+    DatabaseRegistryC::instance().purge();
+  } catch (...) {  // the next database that ends does it
+  }
 }
 
 API::BaseC* d_DatabaseC::GetApiBase() const {
@@ -89,7 +94,7 @@ void d_DatabaseC::open(const char* name, AccessStatusEnumT access) {
   const auto text = [](const char* given) { return std::string(given ? given : ""); };
   std::string place = text(storage->getAddress()) + '/' + text(name);
   storage->openDatabase(name, access, own_);
-  own_.setOpen(std::move(place));
+  own_.getEntry()->setOpen(std::move(place));
 }
 
 void d_DatabaseC::close() {
@@ -99,7 +104,7 @@ void d_DatabaseC::close() {
     return;
   }
   storage.closeDatabase();
-  own_.setClosed();
+  own_.getEntry()->setState(DatabaseRegistryEntryC::closed);
   storage_ = nullptr;
 }
 
@@ -110,7 +115,7 @@ void d_DatabaseC::dropStorage() noexcept {
       storage_->closeDatabase();
     } catch (...) {  // it goes in any case
     }
-    own_.setClosed();
+    own_.getEntry()->setState(DatabaseRegistryEntryC::closed);
     storage_ = nullptr;
   }
 }

@@ -91,6 +91,10 @@ NamedMutexC* getStorageMutex() {
   static constinit std::atomic<NamedMutexC*> place;
   return mutexAt(place, "ODM_STORAGE_MX");
 }
+NamedMutexC* getDbRegistryMutex() {
+  static constinit std::atomic<NamedMutexC*> place;
+  return mutexAt(place, "ODM_DBREGISTRY_MX");
+}
 NamedMutexC* getKV7StorageRegistryMutex() {
   static constinit std::atomic<NamedMutexC*> place;
   return mutexAt(place, "ODM_KV7STORAGEREGISTRY_MX");

@@ -44,6 +44,7 @@ private:
 /// Each is made on first use and stays until the process ends; null when it can't be made.
 NamedMutexC* getTransactionMutex();
 NamedMutexC* getStorageMutex();
+NamedMutexC* getDbRegistryMutex();
 NamedMutexC* getKV7StorageRegistryMutex();
 NamedMutexC* getTaskContextMutex();
 NamedMutexC* getStorageFactoryMutex();

@@ -1,51 +1,74 @@
 #include "object_layer/core/registry.h"
 
-#include <mutex>
+#include <algorithm>
+#include <memory>
 #include <utility>
+
+#include "object_layer/core/locks.h"
 
 namespace ODM {
 
-// Places are never destroyed: there may be handles until the very end of the process.
-struct DatabaseRegistryHandleC::PlacesT {
-  std::mutex guard;
-  PlaceT* firstFree = nullptr;
-
-  static PlacesT& all() {
-    static PlacesT& places = *new PlacesT;
-    return places;
+void DatabaseRegistryEntryC::setState(State state) noexcept {
+  if (state == destroyed) {
+    database_ = nullptr;
   }
-};
-
-DatabaseRegistryHandleC::DatabaseRegistryHandleC(d_DatabaseC& database) {
-  PlacesT& places = PlacesT::all();
-  const std::lock_guard lock(places.guard);
-  place_ =
-      places.firstFree ? std::exchange(places.firstFree, places.firstFree->nextFree) : new PlaceT;
-  place_->database = &database;
-  user_ = place_->user;
+  state_ = database_ ? state : destroyed;
 }
 
-void DatabaseRegistryHandleC::giveBack() noexcept {
-  PlacesT& places = PlacesT::all();
-  const std::lock_guard lock(places.guard);
-  ++place_->user;  // first: nobody takes what follows for the former user's
-  place_->database = nullptr;
-  place_->isOpen = false;
-  place_->nextFree = std::exchange(places.firstFree, place_);
-  release();
-}
-
-void DatabaseRegistryHandleC::setOpen(std::string name) const noexcept {
-  if (place_->openName != name) {
-    place_->openName = std::move(name);
-    ++place_->contents;
+void DatabaseRegistryEntryC::setOpen(std::string place) noexcept {
+  if (openPlace_ != place) {
+    openPlace_ = std::move(place);
+    ++contents_;
   }
-  ++place_->openings;
-  place_->isOpen = true;
+  ++openings_;
+  setState(open);
 }
 
-void DatabaseRegistryHandleC::setClosed() const {
-  place_->isOpen = false;
+DatabaseRegistryC& DatabaseRegistryC::instance() {
+  static DatabaseRegistryC& registry = *new DatabaseRegistryC;
+  return registry;
+}
+
+DatabaseRegistryHandleC DatabaseRegistryC::findEntry(const d_DatabaseC* database) const {
+  const ObjectLayerLock lock(getDbRegistryMutex());
+  const auto found = std::ranges::find(entries_, database, &DatabaseRegistryEntryC::getDatabase);
+  return database && found != entries_.end() ? DatabaseRegistryHandleC(*found)
+                                             : DatabaseRegistryHandleC();
+}
+
+DatabaseRegistryHandleC DatabaseRegistryC::registerDatabase(d_DatabaseC* database,
+                                                            const std::string& name) {
+  const ObjectLayerLock lock(getDbRegistryMutex());
+  const DatabaseRegistryHandleC present = findEntry(database);
+  if (!database || !present.isNull()) {
+    return present;
+  }
+  std::string kept = name;
+  entries_.reserve(entries_.size() + 1);
+  if (free_.empty()) {
+    free_.reserve(entries_.capacity());  // purge can't fail then
+    free_.push_back(std::make_unique<DatabaseRegistryEntryC>().release());
+  }
+  DatabaseRegistryEntryC* const entry = free_.back();
+  free_.pop_back();
+  entries_.push_back(entry);
+  entry->id_ = ++lastId_;
+  entry->name_ = std::move(kept);
+  entry->database_ = database;
+  entry->setState(DatabaseRegistryEntryC::closed);
+  return DatabaseRegistryHandleC(entry);
+}
+
+void DatabaseRegistryC::purge() {
+  const ObjectLayerLock lock(getDbRegistryMutex());
+  std::erase_if(entries_, [this](DatabaseRegistryEntryC* entry) {
+    if (entry->getDatabase()) {
+      return false;
+    }
+    ++entry->user_;  // nobody takes what follows for the former user's
+    free_.push_back(entry);
+    return true;
+  });
 }
 
 }  // namespace ODM

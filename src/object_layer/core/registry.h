@@ -1,71 +1,111 @@
-// What object ids know of a database: a plain value, which stays comparable when the database
-// object is gone.
+// The databases of this process. Object ids name a database by its entry here, so that they stay
+// comparable when the database object is gone.
 //
-// Each database object has a place here as long as it lives. The next one may get the same place,
-// so a handle names the place and the number of its user.
+// Entries are never destroyed: the next database may get that of one that is gone. So a handle, a
+// plain value, names the entry and the number of its user.
 #pragma once
 
 #include <atomic>
 #include <compare>
 #include <cstdint>
 #include <string>
+#include <type_traits>
+#include <vector>
 
 namespace ODM {
 
 class d_DatabaseC;
 
+class DatabaseRegistryEntryC {
+public:
+  enum State : std::uint32_t { closed, open, destroyed };
+
+  /// Once the database is destroyed, it stays so.
+  void setState(State state) noexcept;
+  /// The place tells what is open now: where it is and what it is called there.
+  void setOpen(std::string place) noexcept;
+  State getState() const { return state_; }
+  d_DatabaseC* getDatabase() const { return database_; }
+  std::uint16_t getId() const { return id_; }
+  const std::string& getName() const { return name_; }
+
+private:
+  friend class DatabaseRegistryC;
+  friend class DatabaseRegistryHandleC;
+
+  std::atomic<std::uint32_t> user_{0};           // another number for each
+  std::atomic<d_DatabaseC*> database_{nullptr};  // null once it is destroyed
+  std::atomic<State> state_{destroyed};
+  std::atomic<std::uint32_t> openings_{0};
+  std::atomic<std::uint32_t> contents_{0};
+  std::uint16_t id_ = 0;
+  std::string name_;
+  std::string openPlace_;
+};
+
+/// Null for no database.
 class DatabaseRegistryHandleC {
 public:
-  /// No database.
   DatabaseRegistryHandleC() = default;
-  /// A new place.
-  explicit DatabaseRegistryHandleC(d_DatabaseC& database);
-  /// The database object goes. Handles that are left don't lead to it any more.
-  void giveBack() noexcept;
-  /// The name tells what is open now: where it is and what it is called there.
-  void setOpen(std::string name) const noexcept;
-  void setClosed() const;
 
   void release() { *this = DatabaseRegistryHandleC(); }
-  bool isNull() const { return place_ == nullptr; }
+  bool isNull() const { return entry_ == nullptr; }
   /// Null when it is gone.
-  d_DatabaseC* getDatabase() const { return read(&PlaceT::database, nullptr); }
-  bool isOpen() const { return read(&PlaceT::isOpen, false); }
+  d_DatabaseC* getDatabase() const { return read(&DatabaseRegistryEntryC::database_, nullptr); }
+  DatabaseRegistryEntryC::State getState() const {
+    return read(&DatabaseRegistryEntryC::state_, DatabaseRegistryEntryC::destroyed);
+  }
+  bool isOpen() const { return getState() == DatabaseRegistryEntryC::open; }
   /// How often the database has been opened: whoever remembers the number notices a reopening.
-  std::uint32_t getOpenings() const { return read(&PlaceT::openings, 0); }
+  std::uint32_t getOpenings() const { return read(&DatabaseRegistryEntryC::openings_, 0); }
   /// Another number than before: another database was opened, in which ids mean other objects.
-  std::uint32_t getContents() const { return read(&PlaceT::contents, 0); }
+  std::uint32_t getContents() const { return read(&DatabaseRegistryEntryC::contents_, 0); }
   /// Whether these are still the contents; those of a database that is gone don't change any more.
   bool hasContents(std::uint32_t contents) const {
-    return read(&PlaceT::contents, contents) == contents;
+    return read(&DatabaseRegistryEntryC::contents_, contents) == contents;
   }
+  /// For the database object itself, as long as it lives.
+  DatabaseRegistryEntryC* getEntry() const { return entry_; }
 
   auto operator<=>(const DatabaseRegistryHandleC& other) const = default;
 
 private:
-  struct PlaceT {
-    std::atomic<std::uint32_t> user{0};  // another number for each
-    std::atomic<d_DatabaseC*> database{nullptr};
-    std::atomic<bool> isOpen{false};
-    std::atomic<std::uint32_t> openings{0};
-    std::atomic<std::uint32_t> contents{0};
-    std::string openName;
-    PlaceT* nextFree = nullptr;
-  };
-  struct PlacesT;
+  friend class DatabaseRegistryC;
+
+  explicit DatabaseRegistryHandleC(DatabaseRegistryEntryC* entry)
+      : entry_(entry), user_(entry->user_) {}
 
   // A value counts only if the user is the same after it was read.
   template <class Value>
-  Value read(std::atomic<Value> PlaceT::*member, std::type_identity_t<Value> otherwise) const {
-    if (!place_) {
+  Value read(std::atomic<Value> DatabaseRegistryEntryC::*member,
+             std::type_identity_t<Value> otherwise) const {
+    if (!entry_) {
       return otherwise;
     }
-    const Value value = place_->*member;
-    return place_->user == user_ ? value : otherwise;
+    const Value value = entry_->*member;
+    return entry_->user_ == user_ ? value : otherwise;
   }
 
-  PlaceT* place_ = nullptr;
+  DatabaseRegistryEntryC* entry_ = nullptr;
   std::uint32_t user_ = 0;
+};
+
+class DatabaseRegistryC {
+public:
+  /// Made on first use, and never destroyed.
+  static DatabaseRegistryC& instance();
+
+  /// Always the same entry for the same database; null for null.
+  DatabaseRegistryHandleC registerDatabase(d_DatabaseC* database, const std::string& name);
+  /// Null for a database that is not registered.
+  DatabaseRegistryHandleC findEntry(const d_DatabaseC* database) const;
+  /// Gives the entries of databases that are gone to the next ones.
+  void purge();
+
+private:
+  std::uint16_t lastId_ = 0;
+  std::vector<DatabaseRegistryEntryC*> entries_;  // in the order of registration
+  std::vector<DatabaseRegistryEntryC*> free_;
 };
 
 }  // namespace ODM

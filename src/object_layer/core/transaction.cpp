@@ -515,6 +515,16 @@ void d_TransactionC::rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& 
   }
 }
 
+void d_TransactionC::replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to) {
+  for (d_ObjectC* object : held_) {
+    const d_ObjectC::ObjectIdC& id = object->getObjectId();
+    if (id.hasClassId(ClassTraits<TechnicalPointC>::id) ||
+        id.hasClassId(ClassTraits<CodeInstanceC>::id)) {
+      object->replaceReference(from.getObjectId(), to);
+    }
+  }
+}
+
 void d_TransactionC::renumber(const d_ObjectC::ObjectIdC& from, const d_ObjectC::ObjectIdC& to) {
   d_ObjectC* object = nullptr;
   const bool isKnown = lookupLoaded(from, object);

@@ -86,6 +86,8 @@ public:
   bool lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& object) const;
   /// The object gets another id, or its first one.
   void rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& to);
+  /// Points the references of all objects that the transaction has read to another abstract point.
+  void replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC to);
   /// The storage has given a stored object another number, whether it is read, deleted or neither.
   void renumber(const d_ObjectC::ObjectIdC& from, const d_ObjectC::ObjectIdC& to);
   /// All that it has read, or that is new, in any order.
