@@ -9,6 +9,7 @@
 #include "storage_binding/errors.h"
 #include "storage_binding/open_databases.h"
 #include "storage_binding/storage.h"
+#include "storage_library/jobs/library.h"
 #include "storage_library/jobs/spatial_index.h"
 
 namespace ODM {
@@ -120,7 +121,8 @@ void KV7StorageC::copyCodelist(const char* targetDatabase, const char* targetDir
   selectWorkDatabase();
   // A code list without its job would keep everybody from making one of that name.
   const auto isThere = [](const std::string& directory, const char* name) {
-    return surveyjob::platform::fileExists(directory + '/' + name + ".XCF");
+    return surveyjob::platform::fileExists(
+        surveyjob::storage::jobPath(directory + '/', name, "XCF"));
   };
   if (!fits(targetDatabase) || !fits(sourceDatabase) ||
       (targetDirectory && !isThere(targetDirectory, targetDatabase))) {

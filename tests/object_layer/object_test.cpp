@@ -234,6 +234,26 @@ TEST_F(Objects, IdsRunFromTheGreatestDown) {
   }
 }
 
+TEST_F(Objects, AnEntryTellsWhetherItsDatabaseIsThere) {
+  DatabaseRegistryC& registry = DatabaseRegistryC::instance();
+  DatabaseRegistryHandleC first;
+  {
+    d_DatabaseC one("JOB"), two("JOB");
+    first = one.getRegistryHandle();
+    EXPECT_EQ(first.getDatabase(), &one);
+    EXPECT_TRUE(registry.registerDatabase(&one, "JOB") == first);
+    EXPECT_TRUE(registry.findEntry(&one) == first);
+    EXPECT_FALSE(two.getRegistryHandle() == first);
+    EXPECT_NE(two.getRegistryHandle().getEntry()->getId(), first.getEntry()->getId());
+  }
+  EXPECT_EQ(first.getDatabase(), nullptr);
+  const d_DatabaseC next("JOB");  // in the place of one of them
+  EXPECT_EQ(first.getState(), DatabaseRegistryEntryC::destroyed);
+  EXPECT_EQ(first.getDatabase(), nullptr);
+  EXPECT_FALSE(next.getRegistryHandle() == first);
+  EXPECT_TRUE(registry.findEntry(nullptr).isNull());
+}
+
 // ---- Observers
 
 namespace {

@@ -304,6 +304,9 @@ Status KV7_ReadControlFile(const std::string& path, KV7_PROJECT& project) {
     project = {};
     return Status::formatVersion;
   }
+  const VersionDifference difference = differenceOf(releaseAt(header + 4), controlFileRelease);
+  project.semanticFailure = difference.semantics;
+  project.versionFailure = difference.format;
   if (project.fileStates[21] == 3) {
     project.fileStates[21] = 2;
   }

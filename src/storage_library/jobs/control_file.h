@@ -76,6 +76,6 @@ bool keepCommitMark(const std::string& path, std::vector<std::byte>& bytes);
 surveyjob::storage::Status KV7_WriteControlFile(
     const std::string& path, const KV7_PROJECT& project,
     surveyjob::platform::Existing existing = surveyjob::platform::Existing::replace);
-/// formatVersion when it is missing or no control file. Number and file name stay empty. The
-/// release that wrote it is not judged here.
+/// formatVersion when it is missing or no control file. Number and file name stay empty. A
+/// file of another release is read, too; the failure flags tell in what that differs.
 surveyjob::storage::Status KV7_ReadControlFile(const std::string& path, KV7_PROJECT& project);

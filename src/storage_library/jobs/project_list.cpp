@@ -7,7 +7,6 @@
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/recovery.h"
-#include "storage_library/jobs/release.h"
 #include "storage_library/jobs/removal.h"
 #include "storage_library/schema/key_text.h"
 
@@ -51,10 +50,6 @@ Status ProjectLists::scan(const std::string& directory, ProjectList*& list) {
       continue;
     }
     copyText(project.name, name.c_str(), name.size() - 4);
-    VersionDifference difference;
-    (void)KV7_CheckVersion(KV7_DBTYPE::ControlFile, directory + name, difference);
-    project.semanticFailure = difference.semantics;
-    project.versionFailure = difference.format;
     if (const Job* job = library().findJob(directory, project.name)) {
       project.projectNumber = job->project.projectNumber;  // which its user has seen
     }

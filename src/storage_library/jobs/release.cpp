@@ -60,6 +60,19 @@ void put(ByteWriter& writer, const FileHeader& header) {
 
 }  // namespace
 
+VersionDifference differenceOf(const _KV7_RELEASE& stored, const _KV7_RELEASE& own) {
+  return {.format = stored.format != own.format,
+          .semantics = stored.semanticMajor != own.semanticMajor ||
+                       stored.semanticMinor != own.semanticMinor};
+}
+
+_KV7_RELEASE releaseAt(const std::byte* bytes) {
+  _KV7_RELEASE release;
+  ByteReader reader(std::span(bytes, 4));
+  takeVersions(reader, release);
+  return release;
+}
+
 const _KV7_RELEASE* libraryRelease(KV7_DBTYPE kind) {
   switch (kind) {
     case KV7_DBTYPE::ControlFile:
@@ -184,9 +197,7 @@ Status KV7_CheckVersion(KV7_DBTYPE kind, const std::string& path, VersionDiffere
   if (!own || readRelease(kind, path, stored) != Status::ok) {
     return Status::ok;
   }
-  difference.semantics =
-      stored.semanticMajor != own->semanticMajor || stored.semanticMinor != own->semanticMinor;
-  difference.format = stored.format != own->format;
+  difference = differenceOf(stored, *own);
   return difference.format      ? Status::formatVersion
          : difference.semantics ? Status::semanticVersion
                                 : Status::ok;

@@ -66,6 +66,10 @@ struct VersionDifference {
   bool semantics = false;
 };
 
+VersionDifference differenceOf(const _KV7_RELEASE& stored, const _KV7_RELEASE& own);
+/// The first four numbers of a release, as files have them.
+_KV7_RELEASE releaseAt(const std::byte* bytes);
+
 }  // namespace surveyjob::storage
 
 /// The header of an open file: invalidData when it has none, or none can be written.
