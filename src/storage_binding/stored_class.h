@@ -1,6 +1,7 @@
 // What the storage knows of a persistent class: one row of data and two conversions.
 //
-// A class has one short file. Everything in it that is marked as optional may be missing:
+// A class has one short file in classes/. Everything in it that is marked as optional may be
+// missing:
 //
 //   struct Notes {
 //     using Object = NoteC;                                       // the persistent class

@@ -1,8 +1,8 @@
 // Map projections as records.
 #include "object_layer/catalogue/projection.h"
 
+#include "storage_binding/classes/parameter_kinds.h"
 #include "storage_binding/conversions.h"
-#include "storage_binding/parameter_kinds.h"
 #include "storage_binding/stored_class.h"
 
 namespace ODM {

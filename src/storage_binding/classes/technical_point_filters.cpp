@@ -1,4 +1,4 @@
-#include "storage_binding/technical_point_filters.h"
+#include "storage_binding/classes/technical_point_filters.h"
 
 #include <algorithm>
 #include <cstring>

@@ -3,7 +3,7 @@
 
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/technical_point.h"
-#include "storage_binding/result_filters.h"
+#include "storage_binding/classes/result_filters.h"
 
 namespace ODM {
 

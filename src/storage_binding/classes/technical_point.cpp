@@ -4,11 +4,11 @@
 
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
+#include "storage_binding/classes/technical_point_filters.h"
 #include "storage_binding/conversions.h"
 #include "storage_binding/measurement_container.h"
 #include "storage_binding/point_mappers.h"
 #include "storage_binding/selection.h"
-#include "storage_binding/technical_point_filters.h"
 #include "storage_library/points/point_functions.h"
 
 namespace ODM {
