@@ -37,9 +37,10 @@
 //     /// Optional: an object that is written when others have been deleted, a new one once more.
 //     static bool isWrittenLast(const Object& note);
 //   };
-//   const StoredClassT noteClass = storedClass<Notes>();
+//   extern constinit const StoredClassT storedNote = storedClass<Notes>();
 //
-// and a line in the table of stored_class.cpp. conversions.h has what read and write are made of.
+// The constant is called as the list of classes in families.h has it. conversions.h has what read
+// and write are made of.
 #pragma once
 
 #include <concepts>

@@ -45,6 +45,6 @@ struct AbstractPoints {
 
 }  // namespace
 
-extern constinit const StoredClassT abstractPointClass = storedClass<AbstractPoints>();
+extern constinit const StoredClassT storedAbstractPoint = storedClass<AbstractPoints>();
 
 }  // namespace ODM

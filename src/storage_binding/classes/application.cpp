@@ -129,6 +129,6 @@ struct Applications {
 
 }  // namespace
 
-extern constinit const StoredClassT applicationClass = storedClass<Applications>();
+extern constinit const StoredClassT storedApplication = storedClass<Applications>();
 
 }  // namespace ODM

@@ -58,7 +58,7 @@ struct AttributeDescriptors {
 
 }  // namespace
 
-extern constinit const StoredClassT codeAttributeDescriptorClass =
+extern constinit const StoredClassT storedCodeAttributeDescriptor =
     storedClass<AttributeDescriptors>();
 
 }  // namespace ODM

@@ -51,6 +51,6 @@ struct AttributeInstances {
 
 }  // namespace
 
-extern constinit const StoredClassT codeAttributeInstanceClass = storedClass<AttributeInstances>();
+extern constinit const StoredClassT storedCodeAttributeInstance = storedClass<AttributeInstances>();
 
 }  // namespace ODM

@@ -116,6 +116,6 @@ struct CodeDescriptors {
 
 }  // namespace
 
-extern constinit const StoredClassT codeDescriptorClass = storedClass<CodeDescriptors>();
+extern constinit const StoredClassT storedCodeDescriptor = storedClass<CodeDescriptors>();
 
 }  // namespace ODM

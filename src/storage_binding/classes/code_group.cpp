@@ -37,6 +37,6 @@ struct CodeGroups {
 
 }  // namespace
 
-extern constinit const StoredClassT codeGroupClass = storedClass<CodeGroups>();
+extern constinit const StoredClassT storedCodeGroup = storedClass<CodeGroups>();
 
 }  // namespace ODM

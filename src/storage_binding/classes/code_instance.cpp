@@ -72,6 +72,6 @@ struct CodeInstances {
 
 }  // namespace
 
-extern constinit const StoredClassT codeInstanceClass = storedClass<CodeInstances>();
+extern constinit const StoredClassT storedCodeInstance = storedClass<CodeInstances>();
 
 }  // namespace ODM

@@ -73,6 +73,6 @@ struct ControlPointPairs {
 
 }  // namespace
 
-extern constinit const StoredClassT controlPointPairClass = storedClass<ControlPointPairs>();
+extern constinit const StoredClassT storedControlPointPair = storedClass<ControlPointPairs>();
 
 }  // namespace ODM

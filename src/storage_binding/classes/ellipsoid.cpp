@@ -34,6 +34,6 @@ struct Ellipsoids {
 
 }  // namespace
 
-extern constinit const StoredClassT ellipsoidClass = storedClass<Ellipsoids>();
+extern constinit const StoredClassT storedEllipsoid = storedClass<Ellipsoids>();
 
 }  // namespace ODM

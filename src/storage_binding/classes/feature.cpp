@@ -201,6 +201,6 @@ struct Features {
 
 }  // namespace
 
-extern constinit const StoredClassT featureClass = storedClass<Features>();
+extern constinit const StoredClassT storedFeature = storedClass<Features>();
 
 }  // namespace ODM

@@ -58,6 +58,6 @@ struct FeatureRelations {
 
 }  // namespace
 
-extern constinit const StoredClassT featureRelationClass = storedClass<FeatureRelations>();
+extern constinit const StoredClassT storedFeatureRelation = storedClass<FeatureRelations>();
 
 }  // namespace ODM

@@ -58,6 +58,6 @@ struct FeatureResults {
 
 }  // namespace
 
-extern constinit const StoredClassT featureResultClass = storedClass<FeatureResults>();
+extern constinit const StoredClassT storedFeatureResult = storedClass<FeatureResults>();
 
 }  // namespace ODM

@@ -44,6 +44,6 @@ struct FreeCodes {
 
 }  // namespace
 
-extern constinit const StoredClassT freeCodeClass = storedClass<FreeCodes>();
+extern constinit const StoredClassT storedFreeCode = storedClass<FreeCodes>();
 
 }  // namespace ODM

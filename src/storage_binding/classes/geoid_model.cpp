@@ -36,6 +36,6 @@ struct GeoidModels {
 
 }  // namespace
 
-extern constinit const StoredClassT geoidModelClass = storedClass<GeoidModels>();
+extern constinit const StoredClassT storedGeoidModel = storedClass<GeoidModels>();
 
 }  // namespace ODM

@@ -44,6 +44,6 @@ struct ReferenceStations {
 
 }  // namespace
 
-extern constinit const StoredClassT gpsReferenceStationClass = storedClass<ReferenceStations>();
+extern constinit const StoredClassT storedGpsReferenceStation = storedClass<ReferenceStations>();
 
 }  // namespace ODM

@@ -49,6 +49,6 @@ struct Instruments {
 
 }  // namespace
 
-extern constinit const StoredClassT instrumentInfoClass = storedClass<Instruments>();
+extern constinit const StoredClassT storedInstrumentInfo = storedClass<Instruments>();
 
 }  // namespace ODM

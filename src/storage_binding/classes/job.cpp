@@ -177,6 +177,6 @@ constexpr StoredClassT makeJobClass() {
 
 }  // namespace
 
-extern constinit const StoredClassT jobClass = makeJobClass();
+extern constinit const StoredClassT storedJob = makeJobClass();
 
 }  // namespace ODM

@@ -45,6 +45,6 @@ struct Attachments {
 
 }  // namespace
 
-extern constinit const StoredClassT jobAttachmentClass = storedClass<Attachments>();
+extern constinit const StoredClassT storedJobAttachment = storedClass<Attachments>();
 
 }  // namespace ODM

@@ -36,6 +36,6 @@ struct LocalGridModels {
 
 }  // namespace
 
-extern constinit const StoredClassT locgModelClass = storedClass<LocalGridModels>();
+extern constinit const StoredClassT storedLOCGModel = storedClass<LocalGridModels>();
 
 }  // namespace ODM

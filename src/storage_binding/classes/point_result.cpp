@@ -57,6 +57,6 @@ struct PointResults {
 
 }  // namespace
 
-extern constinit const StoredClassT pointResultClass = storedClass<PointResults>();
+extern constinit const StoredClassT storedPointResult = storedClass<PointResults>();
 
 }  // namespace ODM

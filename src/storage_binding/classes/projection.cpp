@@ -55,6 +55,6 @@ struct Projections {
 
 }  // namespace
 
-extern constinit const StoredClassT projectionClass = storedClass<Projections>();
+extern constinit const StoredClassT storedProjection = storedClass<Projections>();
 
 }  // namespace ODM

@@ -132,9 +132,9 @@ struct PathStations {
 
 }  // namespace
 
-extern constinit const StoredClassT roadStationingClass = storedClass<Stationings>();
-extern constinit const StoredClassT roadStationEquationClass = storedClass<StationEquations>();
-extern constinit const StoredClassT roadSuperElevationClass = storedClass<SuperElevations>();
-extern constinit const StoredClassT roadPathStationClass = storedClass<PathStations>();
+extern constinit const StoredClassT storedRoadStationing = storedClass<Stationings>();
+extern constinit const StoredClassT storedRoadStationEquation = storedClass<StationEquations>();
+extern constinit const StoredClassT storedRoadSuperElevation = storedClass<SuperElevations>();
+extern constinit const StoredClassT storedRoadPathStation = storedClass<PathStations>();
 
 }  // namespace ODM

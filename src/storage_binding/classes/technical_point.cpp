@@ -153,6 +153,6 @@ struct TechnicalPoints {
 
 }  // namespace
 
-extern constinit const StoredClassT technicalPointClass = storedClass<TechnicalPoints>();
+extern constinit const StoredClassT storedTechnicalPoint = storedClass<TechnicalPoints>();
 
 }  // namespace ODM

@@ -61,6 +61,6 @@ struct Transformations {
 
 }  // namespace
 
-extern constinit const StoredClassT transformationClass = storedClass<Transformations>();
+extern constinit const StoredClassT storedTransformation = storedClass<Transformations>();
 
 }  // namespace ODM

@@ -59,6 +59,6 @@ struct TransformationSets {
 
 }  // namespace
 
-extern constinit const StoredClassT transformationSetClass = storedClass<TransformationSets>();
+extern constinit const StoredClassT storedTransformationSet = storedClass<TransformationSets>();
 
 }  // namespace ODM

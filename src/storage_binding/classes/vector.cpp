@@ -60,6 +60,6 @@ struct Vectors {
 
 }  // namespace
 
-extern constinit const StoredClassT vectorClass = storedClass<Vectors>();
+extern constinit const StoredClassT storedVector = storedClass<Vectors>();
 
 }  // namespace ODM

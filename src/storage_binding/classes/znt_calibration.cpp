@@ -46,6 +46,6 @@ struct Calibrations {
 
 }  // namespace
 
-extern constinit const StoredClassT zntCalibrationClass = storedClass<Calibrations>();
+extern constinit const StoredClassT storedZNTCalibration = storedClass<Calibrations>();
 
 }  // namespace ODM

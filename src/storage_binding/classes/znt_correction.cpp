@@ -51,6 +51,6 @@ struct Corrections {
 
 }  // namespace
 
-extern constinit const StoredClassT zntCorrectionClass = storedClass<Corrections>();
+extern constinit const StoredClassT storedZNTCorrection = storedClass<Corrections>();
 
 }  // namespace ODM

@@ -63,6 +63,6 @@ struct InstrumentSetups {
 
 }  // namespace
 
-extern constinit const StoredClassT zntInstrumentSetupClass = storedClass<InstrumentSetups>();
+extern constinit const StoredClassT storedZNTInstrumentSetup = storedClass<InstrumentSetups>();
 
 }  // namespace ODM

@@ -123,6 +123,6 @@ struct Measurements {
 
 }  // namespace
 
-extern constinit const StoredClassT zntMeasurementClass = storedClass<Measurements>();
+extern constinit const StoredClassT storedZNTMeasurement = storedClass<Measurements>();
 
 }  // namespace ODM
