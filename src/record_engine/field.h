@@ -22,7 +22,7 @@
 enum class IDX_BYTES : std::uint8_t {
   inRecord,  // at `offset`, room for `length` bytes
   behind,    // at `offset` stands a pointer to them. A read copies only if the pointer is set; the
-             /// length that the record holds is then the room behind it
+             // length that the record holds is then the room behind it
   zeros,     // nowhere: `length` zero bytes are stored, and a read passes over them
 };
 

@@ -1,10 +1,13 @@
-// What the conversions between objects and records are made of.
+// What the conversions between objects and records are made of, each with its way back:
 //
-//   putText(record.ApplID, application.getApplId());           getText<32>(record.ApplID)
-//   record.Inf = numberOf(application.getInstrumentInfo());    referenceTo<InstrumentInfoC>(id,
-//   record.Inf) putResult(record.resultSize, record.result, application.peekGenericResult());
-//                                                              getResult(id, record.resultSize,
-//                                                              record.result)
+//   putText(record.ApplID, application.getApplId());
+//   getText<32>(record.ApplID)
+//
+//   record.Inf = numberOf(application.getInstrumentInfo());
+//   referenceTo<InstrumentInfoC>(id, record.Inf)
+//
+//   putResult(record.resultSize, record.result, application.peekGenericResult());
+//   getResult(id, record.resultSize, record.result)
 #pragma once
 
 #include <surveyjob/records.h>
