@@ -67,7 +67,6 @@ public:
   /// Ends a savepoint that is not the outermost one.
   void keep();
   void takeBack();
-  bool nested() const { return depth_ > 1; }
   bool inOperation() const { return depth_ != 0; }
 
   // ---- The file

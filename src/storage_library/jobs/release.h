@@ -29,8 +29,7 @@
 
 namespace surveyjob::storage {
 
-/// The text is part of the stored form and keeps its length.
-inline constexpr char buildDate[24] = "Apr  6 2016";
+// The date is part of the stored form and keeps its length.
 inline constexpr _KV7_RELEASE jobRelease = {4, 0, 1, 0, 0.0, "Apr  6 2016"};
 inline constexpr _KV7_RELEASE controlFileRelease = jobRelease;
 inline constexpr _KV7_RELEASE codeListRelease = jobRelease;
