@@ -108,22 +108,11 @@ struct Applications {
   }
 
   static std::string describe(const Structure& record) {
-    const auto flags = [](std::uint32_t bits, const char* letters) {
-      std::string text;
-      for (std::uint32_t bit = 1; *letters; ++letters) {
-        if (*letters == '.') {
-          text += '.';
-          continue;
-        }
-        text += (bits & bit) != 0 ? *letters : '.';
-        bit <<= 1;
-      }
-      return text;
-    };
-    return format("  %2u   |  %6s  | %3u | %3u |  %2u  | %4u | %s    | %s | %4.4f | %4.4f \n",
+    return format("  %2u   |  %6s  | %3u | %3u |  %2u  | %4u | %s    | %s.%s | %4.4f | %4.4f \n",
                   record.AplNum, record.ApplID, record.Inf, record.Set, record.DomK, record.Type,
-                  flags(record.InfFlg, "IMS").c_str(), flags(record.LObjStat, "PGFM.CmR").c_str(),
-                  record.CTime, record.MTime);
+                  flagLetters(record.InfFlg, "IMS").c_str(),
+                  flagLetters(record.LObjStat, "PGFM").c_str(),
+                  flagLetters(record.LObjStat >> 4, "CmR").c_str(), record.CTime, record.MTime);
   }
 };
 

@@ -186,13 +186,9 @@ struct Features {
   }
 
   static std::string describe(const Structure& record) {
-    constexpr std::pair<std::uint32_t, char> flags[] = {
-        {0x2, 'R'},   {0x4, 'L'},    {0x80, 'I'},   {0x200, 'W'}, {0x400, 'T'},
-        {0x800, 'S'}, {0x2000, '1'}, {0x4000, '2'}, {0x8000, '3'}};
-    std::string status;
-    for (const auto& [bit, letter] : flags) {
-      status += (record.status & bit) != 0 ? letter : '.';
-    }
+    const std::uint32_t bits = record.status;
+    const std::string status = flagLetters(bits >> 1, "RL") + flagLetters(bits >> 7, "I") +
+                               flagLetters(bits >> 9, "WTS") + flagLetters(bits >> 13, "123");
     return format("  %3u  | %8s  |  %3u  |  %3d  |  %3d  |  %3d  | %s | %4.4f \n", record.key,
                   record.FeatId, record.ApplN, record.FeaTy, record.displayAttributes.first,
                   record.storedPointKind, status.c_str(), record.creationTime);
