@@ -7,6 +7,13 @@
 
 namespace ODM {
 
+namespace {
+
+template <class T>
+constexpr DomainClassIDEnumT idOf = ClassTraits<T>::id;
+
+}  // namespace
+
 bool KV7StorageC::isInTransaction() {
   return transactionLock_.has_value();
 }
@@ -156,12 +163,40 @@ void KV7StorageC::releaseClassMapper(ClassMapperI*) {}
 
 const StorageI::WriteOrder& KV7StorageC::getClassWriteOrder() {
   // What others refer to comes first.
-  static const WriteOrder order = {
-      {0, 10000}, {1, 600},   {2, 700},   {3, 500},   {4, 100},   {5, 1100},  {6, 850},
-      {7, 900},   {8, 200},   {9, 800},   {10, 300},  {11, 400},  {12, 45},   {13, 50},
-      {14, 55},   {15, 75},   {16, 65},   {17, 70},   {18, 60},   {19, 1500}, {20, 1600},
-      {21, 1700}, {22, 1800}, {23, 1900}, {24, 1910}, {25, 1920}, {26, 2000}, {27, 2100},
-      {28, 2400}, {29, 2200}, {30, 2500}, {31, 2300}, {32, 2600}, {33, 3000}};
+  static const WriteOrder order = {{idOf<EllipsoidC>, 45},
+                                   {idOf<GeoidModelC>, 50},
+                                   {idOf<LOCGModelC>, 55},
+                                   {idOf<ProjectionC>, 60},
+                                   {idOf<TransformationC>, 65},
+                                   {idOf<TransformationSetC>, 70},
+                                   {idOf<ControlPointPairC>, 75},
+                                   {idOf<JobC>, 100},
+                                   {idOf<InstrumentInfoC>, 200},
+                                   {idOf<ZNTCalibrationC>, 300},
+                                   {idOf<ZNTCorrectionC>, 400},
+                                   {idOf<ApplicationC>, 500},
+                                   {idOf<AbstractPointC>, 600},
+                                   {idOf<TechnicalPointC>, 700},
+                                   {idOf<ZNTInstrumentSetupC>, 800},
+                                   {idOf<VectorC>, 850},
+                                   {idOf<ZNTMeasurementC>, 900},
+                                   {idOf<PointResultC>, 1100},
+                                   {idOf<FeatureC>, 1500},
+                                   {idOf<FeatureRelationC>, 1600},
+                                   {idOf<FeatureResultC>, 1700},
+                                   {idOf<RoadStationingC>, 1800},
+                                   {idOf<RoadStationEquationC>, 1900},
+                                   {idOf<RoadSuperElevationC>, 1910},
+                                   {idOf<RoadPathStationC>, 1920},
+                                   {idOf<CodeGroupC>, 2000},
+                                   {idOf<CodeDescriptorC>, 2100},
+                                   {idOf<CodeAttributeDescriptorC>, 2200},
+                                   {idOf<FreeCodeC>, 2300},
+                                   {idOf<CodeInstanceC>, 2400},
+                                   {idOf<CodeAttributeInstanceC>, 2500},
+                                   {idOf<GpsReferenceStationC>, 2600},
+                                   {idOf<JobAttachmentC>, 3000},
+                                   {0, 10000}};
   return order;
 }
 

@@ -307,8 +307,9 @@ Status KV7_ReadControlFile(const std::string& path, KV7_PROJECT& project) {
   const VersionDifference difference = differenceOf(releaseAt(header + 4), controlFileRelease);
   project.semanticFailure = difference.semantics;
   project.versionFailure = difference.format;
-  if (project.fileStates[21] == 3) {
-    project.fileStates[21] = 2;
+  std::uint8_t& nameList = project.fileStates[nameListFile];
+  if (FileState{nameList} == FileState::open) {
+    nameList = static_cast<std::uint8_t>(FileState::closed);
   }
   return Status::ok;
 }
