@@ -19,6 +19,10 @@ bool isDelivered(short status) {
   return status == KV7_OK || status == KV7_SCAN_ALLOWANCE_USED;
 }
 
+bool isBackwards(CompareTypeEnumT comparison) {
+  return comparison == CT_Less || comparison == CT_Less_Equal;
+}
+
 std::size_t fieldCount(const KeyOrderT& order) {
   return std::ranges::find(order.fields, nullptr) - std::begin(order.fields);
 }
@@ -199,9 +203,7 @@ short KV7RecordIteratorC::readWithinBorder(short handle, Job& job, RecordC& reco
 
 short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,
                                       CompareTypeEnumT comparison, SearchT& search) {
-  const bool isBackwards = comparison == CT_Less || comparison == CT_Less_Equal;
   const bool isSame = comparison == CT_Same_Object;
-  const KV7_SEQUENCE onwards = isBackwards ? KV7_SEQUENCE::Previous : KV7_SEQUENCE::Next;
   if (isSame && key->number() == 0) {
     raise(ERR_Null_Reference);
   }
@@ -209,56 +211,56 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
   if (scope.status() != KV7_OK) {
     return scope.status();
   }
-  const auto found = std::make_shared<RecordC>(stored_->record);
-  found->takePlain(*key);
-  const auto find = [&](const KeyOrderT& by, KV7_COMPTYPE as) {
-    KV7_ITERATORSTATE state;
-    return stored_->record.find(handle, found->data(), state, by.key, as, 0);
-  };
-  const auto standOn = [&](RecordPtr record) {
-    order_ = &order;
-    state_ = {.recordNumber = record->number(), .index = indexOf(order), .search = 0};
-    record_ = std::move(record);
-  };
-  search = {KV7_SEQUENCE::Current, onwards};
+  search = {KV7_SEQUENCE::Current,
+            isBackwards(comparison) ? KV7_SEQUENCE::Previous : KV7_SEQUENCE::Next};
   steps_ = 0;
   walksList_ = false;
   wanted_ = nullptr;
   ignoresBorder_ = false;
+  return isSame || order.isByNumber() ? searchNumber(handle, key, order, comparison, search)
+                                      : searchKey(handle, key, order, comparison, search);
+}
 
-  if (isSame || order.isByNumber()) {
-    if (comparison != CT_Less && comparison != CT_Greater) {
-      const short status = find(stored_->orders[0], KV7_COMPTYPE::Equal);
-      if (status == KV7_OK) {
-        if (!order.isSameKey(*found, *key)) {
-          return KV7_NOT_FOUND;
-        }
-        standOn(found);
-        if (isSame || comparison == CT_Equal) {
-          search.onwards.reset();
-        }
-        return KV7_OK;
+short KV7RecordIteratorC::searchNumber(short handle, const RecordPtr& key, const KeyOrderT& order,
+                                       CompareTypeEnumT comparison, SearchT& search) {
+  if (comparison != CT_Less && comparison != CT_Greater) {
+    const bool isOnlyOne = comparison == CT_Same_Object || comparison == CT_Equal;
+    const std::shared_ptr<RecordC> found = copyOf(*key);
+    const short status = find(handle, *found, stored_->orders[0], KV7_COMPTYPE::Equal);
+    if (status == KV7_OK) {
+      if (!order.isSameKey(*found, *key)) {
+        return KV7_NOT_FOUND;
       }
-      if (status != KV7_NOT_FOUND || isSame || comparison == CT_Equal) {
-        return status;
+      standOn(found, order);
+      if (isOnlyOne) {
+        search.onwards.reset();
       }
+      return KV7_OK;
     }
-    if (isBackwards && key->number() == 0) {
-      return KV7_NOT_FOUND;
+    if (status != KV7_NOT_FOUND || isOnlyOne) {
+      return status;
     }
-    standOn(key);  // or into its gap
-    search.first = onwards;
-    return KV7_OK;
   }
+  if (isBackwards(comparison) && key->number() == 0) {
+    return KV7_NOT_FOUND;
+  }
+  standOn(key, order);  // or into its gap
+  search.first = *search.onwards;
+  return KV7_OK;
+}
 
+short KV7RecordIteratorC::searchKey(short handle, const RecordPtr& key, const KeyOrderT& order,
+                                    CompareTypeEnumT comparison, SearchT& search) {
+  const std::shared_ptr<RecordC> found = copyOf(*key);
   if (stored_->widenKey && comparison != CT_Equal) {
     stored_->widenKey(found->data());
   }
   // A step back from what comes behind them leads to those before a key.
-  const short status = find(order, comparison == CT_Equal           ? KV7_COMPTYPE::Equal
-                                   : comparison == CT_Greater_Equal ? KV7_COMPTYPE::GreaterOrEqual
-                                   : comparison == CT_Less          ? KV7_COMPTYPE::GreaterOrEqual
-                                                                    : KV7_COMPTYPE::Greater);
+  const short status = find(handle, *found, order,
+                            comparison == CT_Equal           ? KV7_COMPTYPE::Equal
+                            : comparison == CT_Greater_Equal ? KV7_COMPTYPE::GreaterOrEqual
+                            : comparison == CT_Less          ? KV7_COMPTYPE::GreaterOrEqual
+                                                             : KV7_COMPTYPE::Greater);
   const std::size_t fixed = selection_->fixedFields(order);
   const auto isWithinBorder = [&](const RecordC& record) {
     return std::all_of(order.fields, order.fields + fixed, [&](const KeyFieldT* field) {
@@ -266,12 +268,12 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
     });
   };
   const bool hasBorder = fixed != 0 && comparison != CT_Equal && isWithinBorder(*key);
-  if (status == KV7_OK && !(isBackwards && hasBorder && !isWithinBorder(*found))) {
-    standOn(found);
-    if (isBackwards) {
+  if (status == KV7_OK && !(isBackwards(comparison) && hasBorder && !isWithinBorder(*found))) {
+    standOn(found, order);
+    if (isBackwards(comparison)) {
       search.first = KV7_SEQUENCE::Previous;
     }
-  } else if ((status == KV7_OK || status == KV7_NOT_FOUND) && isBackwards) {
+  } else if ((status == KV7_OK || status == KV7_NOT_FOUND) && isBackwards(comparison)) {
     order_ = &order;
     state_ = {.recordNumber = 0, .index = indexOf(order), .search = 0};
     search.first = KV7_SEQUENCE::Last;
@@ -281,6 +283,24 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
   wanted_ = comparison == CT_Equal ? key : nullptr;
   ignoresBorder_ = !hasBorder;
   return KV7_OK;
+}
+
+std::shared_ptr<RecordC> KV7RecordIteratorC::copyOf(const RecordC& key) const {
+  auto copy = std::make_shared<RecordC>(stored_->record);
+  copy->takePlain(key);
+  return copy;
+}
+
+short KV7RecordIteratorC::find(short handle, RecordC& record, const KeyOrderT& order,
+                               KV7_COMPTYPE comparison) const {
+  KV7_ITERATORSTATE state;
+  return stored_->record.find(handle, record.data(), state, order.key, comparison, 0);
+}
+
+void KV7RecordIteratorC::standOn(RecordPtr record, const KeyOrderT& order) {
+  order_ = &order;
+  state_ = {.recordNumber = record->number(), .index = indexOf(order), .search = 0};
+  record_ = std::move(record);
 }
 
 void KV7RecordIteratorC::endSearch() {

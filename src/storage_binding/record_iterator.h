@@ -39,6 +39,15 @@ public:
   const SelectionC& selection() const { return *selection_; }
 
 private:
+  /// The two ways to begin a search: the record itself, or a place in an index.
+  short searchNumber(short handle, const RecordPtr& key, const KeyOrderT& order,
+                     CompareTypeEnumT comparison, SearchT& search);
+  short searchKey(short handle, const RecordPtr& key, const KeyOrderT& order,
+                  CompareTypeEnumT comparison, SearchT& search);
+  std::shared_ptr<RecordC> copyOf(const RecordC& key) const;
+  short find(short handle, RecordC& record, const KeyOrderT& order, KV7_COMPTYPE comparison) const;
+  void standOn(RecordPtr record, const KeyOrderT& order);
+
   short prepareFilters(short handle);
   short listFew(short handle);
   short readWithinBorder(short handle, surveyjob::storage::Job& job, RecordC& record,
