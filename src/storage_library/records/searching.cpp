@@ -26,13 +26,18 @@ void endTexts(const RecordClass& row, void* structure) {
 class Search {
 public:
   Search(Job& job, const RecordClass& row, const SearchKey& key, KV7_COMPTYPE comparison,
-         void* structure)
+         std::uint32_t scanAllowance, void* structure)
       : job_(job),
         file_(job.file(row)),
         row_(row),
+        rules_(recordRules(row.id)),
         key_(key),
         comparison_(comparison),
+        scanAllowance_(scanAllowance),
         structure_(structure) {
+    if (rules_.filter && rules_.filter->isOn(filtersOf(job))) {
+      filter_ = rules_.filter;
+    }
     endTexts(row, structure);
     if (key.index != IDX_RECORDS) {
       RecordBuffer record;
@@ -43,6 +48,7 @@ public:
     }
   }
 
+  /// The first record that qualifies, whatever the filter says of it.
   Status find(StoredRecord& record) {
     switch (key_.walk) {
       case Walk::number:
@@ -62,6 +68,40 @@ public:
     return fetch(record);
   }
 
+  /// Whether a number that no record has leads to the next one.
+  bool findsNeighbour() const {
+    return key_.walk == Walk::number && comparison_ != KV7_COMPTYPE::Equal &&
+           (rules_.findsNeighbours || (filter_ && (row_.id == KV7_RECTYPE::CodeDescriptor ||
+                                                   row_.id == KV7_RECTYPE::Feature)));
+  }
+  Status findNeighbour(StoredRecord& record) {
+    const std::uint32_t number = row_.number(structure_);
+    const KV7_SEQUENCE sequence = onwards(comparison_);
+    return number == 0 && sequence == KV7_SEQUENCE::Previous  // there is nothing before 0
+               ? Status::notFound
+               : readOnFrom(number, structure_, sequence, record);
+  }
+
+  bool isRejected(StoredRecord& record) const { return filter_ && !filter_->accepts(job_, record); }
+  /// The first one that the filter accepts, behind one that it rejects.
+  Status findAccepted(StoredRecord& record) {
+    if (comparison_ == KV7_COMPTYPE::Equal) {
+      return findOtherEqual(record, key_.isTime ? nullptr : key());
+    }
+    if (comparison_ == KV7_COMPTYPE::LessOrEqual && key_.walk != Walk::number && isEqual(record)) {
+      // Any equal record comes before a smaller one.
+      Status status = findOtherEqual(record, key());
+      if (status == Status::notFound) {
+        status = findLess(record);
+      }
+      if (status != Status::ok || !isRejected(record)) {
+        return status;
+      }
+    }
+    return readOnFrom(record, onwards(comparison_));
+  }
+
+private:
   /// Whether a record has the key that was looked for.
   bool isEqual(StoredRecord& record) const {
     if (key_.walk == Walk::number) {
@@ -104,7 +144,25 @@ public:
                                                                     : Status::notFound;
   }
 
-private:
+  Status findOtherEqual(StoredRecord& record, const IDX_KEY* within) {
+    if (key_.walk == Walk::number) {  // there is no other one
+      return Status::notFound;
+    }
+    const Status status = readOnFrom(record, KV7_SEQUENCE::Next, within);
+    return isDelivered(status) && !isEqual(record) ? Status::notFound : status;
+  }
+
+  Status readOnFrom(std::uint32_t number, const void* last, KV7_SEQUENCE sequence,
+                    StoredRecord& record, const IDX_KEY* within = nullptr) {
+    const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key_.index};
+    const Status status = readOn(job_, row_, last, &at, sequence, scanAllowance_, record, within);
+    return status == Status::noMoreRecords ? Status::notFound : status;
+  }
+  Status readOnFrom(StoredRecord& record, KV7_SEQUENCE sequence, const IDX_KEY* within = nullptr) {
+    return readOnFrom(record.number, record.buffer.bytes + row_.structureOffset, sequence, record,
+                      within);
+  }
+
   bool find(IDX_COMPARE comparison) {
     return isAtEntry(IDX_Find(file_, key_.index, wanted_.bytes, 'N', comparison));
   }
@@ -176,8 +234,11 @@ private:
   Job& job_;
   IDX_FILE& file_;
   const RecordClass& row_;
+  const RecordRules& rules_;
+  const FilterRules* filter_ = nullptr;  // that of the class, while it is on
   const SearchKey& key_;
   const KV7_COMPTYPE comparison_;
+  const std::uint32_t scanAllowance_;
   void* structure_;
   IDX_KEY wanted_;
 };
@@ -191,8 +252,7 @@ Status searchRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERA
   if (!key) {
     return Status::badKeyType;
   }
-  const RecordRules& rules = recordRules(row.id);
-  if (rules.reservation == Reservation::all) {
+  if (recordRules(row.id).reservation == Reservation::all) {
     (void)KV7_LoadKeyReservation(job, row.id);
   }
   // An iteration can begin here although nothing is found.
@@ -207,54 +267,16 @@ Status searchRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERA
   setCurrentIndex(job, row, key->index);
 
   IDX_READBRACKET reading(job.file(row));
-  Search search(job, row, *key, comparison, structure);
+  Search search(job, row, *key, comparison, scanAllowance, structure);
   Status status = search.find(record);
-  const bool isFiltered = rules.filter && rules.filter->isOn(filtersOf(job));
-  const bool findsNeighbours =
-      rules.findsNeighbours ||
-      (isFiltered && (row.id == KV7_RECTYPE::CodeDescriptor || row.id == KV7_RECTYPE::Feature));
-  const auto readOnFrom = [&](std::uint32_t number, const void* last, KV7_SEQUENCE sequence,
-                              const IDX_KEY* within = nullptr) {
-    const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key->index};
-    const Status result = readOn(job, row, last, &at, sequence, scanAllowance, record, within);
-    return result == Status::noMoreRecords ? Status::notFound : result;
-  };
-  const auto readOnFromRecord = [&](KV7_SEQUENCE sequence, const IDX_KEY* within = nullptr) {
-    return readOnFrom(record.number, record.buffer.bytes + row.structureOffset, sequence, within);
-  };
-  const auto isRejected = [&] {
-    return status == Status::ok && isFiltered && !rules.filter->accepts(job, record);
-  };
-
   if (status == Status::notFound) {
-    const std::uint32_t number = row.number(structure);
-    const bool isForwards = onwards(comparison) == KV7_SEQUENCE::Next;
-    if (key->walk != Walk::number || comparison == KV7_COMPTYPE::Equal || !findsNeighbours) {
-      setCurrentIndex(job, row, indexBefore);
-    } else if (number != 0 || isForwards) {  // there is nothing before 0
-      status = readOnFrom(number, structure, onwards(comparison));
-    }
-  } else if (isRejected()) {
-    if (comparison == KV7_COMPTYPE::Equal) {
-      status = key->walk == Walk::number  // there is no other one
-                   ? Status::notFound
-                   : readOnFromRecord(KV7_SEQUENCE::Next, key->isTime ? nullptr : search.key());
-      if (isDelivered(status) && !search.isEqual(record)) {
-        status = Status::notFound;
-      }
+    if (search.findsNeighbour()) {
+      status = search.findNeighbour(record);
     } else {
-      if (comparison == KV7_COMPTYPE::LessOrEqual && key->walk != Walk::number &&
-          search.isEqual(record)) {
-        // Any equal record comes before a smaller one.
-        status = readOnFromRecord(KV7_SEQUENCE::Next, search.key());
-        if (status == Status::notFound || (isDelivered(status) && !search.isEqual(record))) {
-          status = search.findLess(record);
-        }
-      }
-      if (isRejected()) {
-        status = readOnFromRecord(onwards(comparison));
-      }
+      setCurrentIndex(job, row, indexBefore);
     }
+  } else if (status == Status::ok && search.isRejected(record)) {
+    status = search.findAccepted(record);
   }
   if (isDelivered(status)) {
     state.recordNumber = record.number;
