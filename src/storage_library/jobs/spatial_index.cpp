@@ -202,41 +202,14 @@ Status SpatialIndex::build() {
     }
   } attempt{*this, *file, draft};
 
-  KeepPositions positions(job_);
-  hasGap_ = false;
-  for (int number = 0; number < treeCount; ++number) {
-    adopt(number, std::make_unique<GMP::QuadTreeC>(file.get()));
-  }
-  const SpatialSink sink = [&](int tree, const GMP::QuadTreeObjectC& object) {
-    if (tree < 0 || tree >= treeCount) {
-      return Status::ok;
-    }
-    const ResultT result = trees_[tree]->AddObject(object);
-    return result == GMP::NotFinite ? Status::ok : statusOf(result);
-  };
-  for (SpatialSource source : {spatialSources.points, spatialSources.features}) {
-    if (source) {
-      if (Status status = source(job_, sink); status != Status::ok) {
-        return status;
-      }
-    }
+  if (const Status status = fill(file.get()); status != Status::ok) {
+    return status;
   }
   std::array<std::uint32_t, treeCount> headers = {};
   for (int number = 0; number < treeCount; ++number) {
-    GMP::DataObjectC object;
-    ResultT result = trees_[number]->Store();
-    if (result >= 0) {
-      const TreeHeader header = treeHeader(number, trees_[number]->GetID());
-      (void)object.SetDataFile(file.get());
-      result = object.Write(header.data(), header.size());
-    }
-    if (result >= 0) {
-      result = object.Store();
-    }
-    if (result < 0) {
+    if (const ResultT result = storeTree(*file, number, headers[number]); result < 0) {
       return result == GMP::OutOfMemory ? Status::noMemory : Status::cannotWriteFile;
     }
-    headers[number] = object.GetID();
   }
   (void)file->SetSecurityLevel(level_);
   if (file->SetMark(true) < 0) {
@@ -266,6 +239,50 @@ Status SpatialIndex::build() {
     }
   }
   return Status::ok;
+}
+
+// New trees with all objects.
+Status SpatialIndex::fill(GMP::DataFileC* file) {
+  const KeepPositions positions(job_);
+  hasGap_ = false;
+  for (int number = 0; number < treeCount; ++number) {
+    adopt(number, std::make_unique<GMP::QuadTreeC>(file));
+  }
+  const SpatialSink sink = [&](int tree, const GMP::QuadTreeObjectC& object) {
+    if (tree < 0 || tree >= treeCount) {
+      return Status::ok;
+    }
+    const ResultT result = trees_[tree]->AddObject(object);
+    return result == GMP::NotFinite ? Status::ok : statusOf(result);
+  };
+  for (SpatialSource source : {spatialSources.points, spatialSources.features}) {
+    if (source) {
+      if (Status status = source(job_, sink); status != Status::ok) {
+        return status;
+      }
+    }
+  }
+  return Status::ok;
+}
+
+// With its header, which is made when its id is 0.
+ResultT SpatialIndex::storeTree(GMP::DataFileC& file, int number, std::uint32_t& headerId) {
+  GMP::DataObjectC object;
+  ResultT result = trees_[number]->Store();
+  if (result >= 0) {
+    result = headerId != 0 ? file.GetObjectByID(headerId, object) : object.SetDataFile(&file);
+  }
+  if (result >= 0) {
+    const TreeHeader header = treeHeader(number, trees_[number]->GetID());
+    result = object.Write(header.data(), header.size());
+  }
+  if (result >= 0) {
+    result = object.Store();
+  }
+  if (result >= 0) {
+    headerId = object.GetID();
+  }
+  return result;
 }
 
 Status SpatialIndex::mark() {
@@ -436,24 +453,10 @@ Status SpatialIndex::store() {
     if (!trees_[number]) {
       continue;
     }
-    std::uint32_t& headerId = job_.project.quadTreeHeaders[number];
-    GMP::DataObjectC object;
-    ResultT result = trees_[number]->Store();
-    if (result >= 0) {
-      result =
-          headerId != 0 ? file_->GetObjectByID(headerId, object) : object.SetDataFile(file_.get());
-    }
-    if (result >= 0) {
-      const TreeHeader header = treeHeader(number, trees_[number]->GetID());
-      result = object.Write(header.data(), header.size());
-    }
-    if (result >= 0) {
-      result = object.Store();
-    }
+    const ResultT result = storeTree(*file_, number, job_.project.quadTreeHeaders[number]);
     if (result < 0) {
       return result == GMP::OutOfMemory ? Status::noMemory : Status::cannotClose;
     }
-    headerId = object.GetID();
   }
   return Status::ok;
 }

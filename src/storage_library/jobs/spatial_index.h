@@ -106,6 +106,8 @@ private:
   void adopt(int number, std::unique_ptr<GMP::QuadTreeC> tree);
   void forget();
   Status build();
+  Status fill(GMP::DataFileC* file);
+  GMP::ResultT storeTree(GMP::DataFileC& file, int number, std::uint32_t& headerId);
   Status mark();
   void buildAfterFailure();
   Status change(int tree, const Action& action, Action undo);
