@@ -96,9 +96,9 @@ struct NumberedName {
   std::uint32_t record;
   std::uint16_t number;
 };
+using NumberedNames = std::map<std::string, NumberedName>;
 
-engine::Status readNames(IDX_FILE& file, std::uint16_t directory,
-                         std::map<std::string, NumberedName>& names) {
+engine::Status readNames(IDX_FILE& file, std::uint16_t directory, NumberedNames& names) {
   engine::Status status = IDX_Find(file, 3, &directory, 10, IDX_COMPARE::equal);
   while (status == engine::Status::ok) {
     ProjectNameRecord record;
@@ -114,11 +114,44 @@ engine::Status readNames(IDX_FILE& file, std::uint16_t directory,
   return status;
 }
 
+// Jobs that are gone give their numbers back: those that were renamed take them again. False when
+// the file is damaged.
+bool dropGone(IDX_FILE& file, const ProjectList& list, NumberedNames& known,
+              std::set<std::uint16_t>& taken) {
+  std::set<std::string> listed;
+  for (const KV7_PROJECT& project : list.projects) {
+    listed.insert(project.name);
+  }
+  bool isWhole = true;
+  for (auto entry = known.begin(); entry != known.end();) {
+    const bool isThere = listed.count(entry->first) != 0 ||
+                         platform::fileExists(jobPath(list.directory, entry->first, "XCF"));
+    if (isThere && taken.insert(entry->second.number).second) {
+      ++entry;
+      continue;
+    }
+    file.currentRecord = entry->second.record;
+    isWhole = isSound(IDX_Delete(file, projectNameFields)) && isWhole;
+    entry = known.erase(entry);
+  }
+  return isWhole;
+}
+
+engine::Status addName(IDX_FILE& file, std::uint16_t directory, const KV7_PROJECT& project) {
+  ProjectNameRecord record;
+  copyText(record.fileName, project.name, sizeof project.name);
+  record.directoryNumber = directory;
+  record.projectNumber = project.projectNumber;
+  record.listKind = projectLists;
+  file.recordType = ProjectNameRecord::typeCode;
+  return IDX_Insert(file, projectNameFields, &record);
+}
+
 // Without an open file the numbers hold for this process alone. False when the file is damaged;
 // numbers that it could tell have reached the projects then.
 bool giveNumbers(IDX_FILE& file, ProjectList& list) {
   std::optional<IDX_BRACKET> bracket;  // nobody else gives numbers meanwhile
-  std::map<std::string, NumberedName> known;
+  NumberedNames known;
   std::uint16_t directory = 0;
   std::uint16_t next = firstNumber;
   bool isWhole = true;
@@ -138,24 +171,8 @@ bool giveNumbers(IDX_FILE& file, ProjectList& list) {
     return false;
   }
 
-  // Jobs that are gone give their numbers back: first of all to those that they are called now.
-  std::set<std::string> listed;
-  for (const KV7_PROJECT& project : list.projects) {
-    listed.insert(project.name);
-  }
   std::set<std::uint16_t> taken = {0};
-  for (auto entry = known.begin(); entry != known.end();) {
-    const bool isThere = listed.count(entry->first) != 0 ||
-                         platform::fileExists(jobPath(list.directory, entry->first, "XCF"));
-    if (isThere && taken.insert(entry->second.number).second) {
-      ++entry;
-      continue;
-    }
-    file.currentRecord = entry->second.record;
-    isWhole = isSound(IDX_Delete(file, projectNameFields)) && isWhole;
-    entry = known.erase(entry);
-  }
-
+  isWhole = dropGone(file, list, known, taken);
   for (KV7_PROJECT& project : list.projects) {
     const auto entry = known.find(project.name);
     if (entry != known.end()) {
@@ -176,13 +193,7 @@ bool giveNumbers(IDX_FILE& file, ProjectList& list) {
       taken.insert(next);
     }
     if (directory != 0) {
-      ProjectNameRecord record;
-      copyText(record.fileName, project.name, sizeof project.name);
-      record.directoryNumber = directory;
-      record.projectNumber = project.projectNumber;
-      record.listKind = projectLists;
-      file.recordType = ProjectNameRecord::typeCode;
-      isWhole = isSound(IDX_Insert(file, projectNameFields, &record)) && isWhole;
+      isWhole = isSound(addName(file, directory, project)) && isWhole;
     }
   }
   return !bracket || (isWhole && isSound(bracket->keep()));
