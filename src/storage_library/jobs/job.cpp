@@ -9,7 +9,7 @@
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/counters.h"
-#include "storage_library/jobs/library.h"
+#include "storage_library/jobs/project_list.h"
 #include "storage_library/jobs/recovery.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/jobs/spatial_index.h"
@@ -543,36 +543,3 @@ void Job::takeBackCalls() {
 }
 
 }  // namespace surveyjob::storage
-
-using surveyjob::storage::Job;
-using surveyjob::storage::library;
-using surveyjob::storage::Library;
-using surveyjob::storage::Status;
-
-Status KV7_SelectDatabase(short handle, Job*& job) {
-  Library& state = library();
-  if (!state.isInitialised) {
-    return Status::notInitialised;
-  }
-  job = handle == 0 ? nullptr : state.findJob(handle);
-  return job ? Status::ok : Status::noDatabase;
-}
-
-Status KV7_SelectCoordSysDb(short handle, Job*& job) {
-  if (handle != 0) {
-    return KV7_SelectDatabase(handle, job);
-  }
-  Library& state = library();
-  if (!state.isInitialised) {
-    return Status::notInitialised;
-  }
-  job = state.findCoordinateSystems(state.workDirectory);
-  if (!job) {
-    if (state.openTable->isFull()) {
-      return Status::noMemory;
-    }
-    state.jobs.push_back(std::make_unique<Job>(state.workDirectory));
-    job = state.jobs.back().get();
-  }
-  return Status::ok;
-}

@@ -65,6 +65,15 @@ inline constexpr int geometryFile = 24;      // an object file: parts of large g
 inline constexpr int fileCount = 25;
 inline constexpr int commitFile = 25;  // no file of records: where several end a call together
 
+/// What all jobs of a directory share.
+inline constexpr const char* sharedCoordinateSystemsName = "TRFSET.DAT";
+
+/// The path of a job's file: its directory, its file name and an extension.
+inline std::string jobPath(const std::string& directory, const std::string& fileName,
+                           const char* extension) {
+  return directory + fileName + '.' + extension;
+}
+
 /// Whether a file of the job is there, as the control file keeps it.
 enum class FileState : std::uint8_t { unknown = 0, missing = 1, closed = 2, open = 3 };
 
@@ -94,16 +103,20 @@ public:
   KV7_PROJECT project;
   KV7_OPENMODE mode = KV7_OPENMODE::Exclusive;
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
+  platform::Claim claim;  // keeps everybody else from opening the job
+
+  // ---- What those who read and write its records remember here
+
   JobCoordinateSystems coordinateSystems;  // for use: coordinateSystemsOf
-  platform::Claim claim;                   // keeps everybody else from opening the job
   std::shared_ptr<RecordFilters> filters;
   std::shared_ptr<SpatialSearches> searches;
-  std::bitset<recordClassLimit>
-      reservedKeys;  // classes whose key-reservation record is known to be there
+  /// Classes whose key-reservation record is known to be there.
+  std::bitset<recordClassLimit> reservedKeys;
+  /// How many coordinates the job has, once somebody has asked (see points/point_functions.h).
+  std::optional<std::uint32_t> coordinateCount;
 
   /// The index on which reading in sequence steps, for each class.
   std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[id]; }
-
   /// The record that a read of a class delivered last. An iteration that goes on from it finds the
   /// index still standing there, as long as the file has the same mark (IDX_GetChangeMark).
   struct Delivery {
@@ -112,8 +125,7 @@ public:
     RecordBuffer structure;  // up to its first part
   };
   Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[id]; }
-  /// How many coordinates the job has, once somebody has asked (see points/point_functions.h).
-  std::optional<std::uint32_t> coordinateCount;
+
   /// The records whose keys begin like that of a structure.
   struct Border {
     const void* structure = nullptr;
@@ -126,11 +138,12 @@ public:
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
 
   /// The record of a class that a new one named last: many in a row name the same ones. It is there
-  /// as long as the mark of its file is the same (IDX_GetChangeMark).
+  /// as long as the mark of its file is the same.
   struct Named {
     std::uint32_t number = 0;
     std::uint64_t changeMark = 0;
   };
+  Named& lastNamed(KV7_RECTYPE id) { return lastNamed_[id]; }
   /// The numbers that the records of one class name where no index tells it: by that class and the
   /// one that is named. They hold as long as the mark of the file is the same.
   struct NamedNumbers {
@@ -138,7 +151,6 @@ public:
     std::unordered_set<std::uint32_t> numbers;
   };
   std::map<std::pair<KV7_RECTYPE, KV7_RECTYPE>, NamedNumbers> namedNumbers;
-  Named& lastNamed(KV7_RECTYPE id) { return lastNamed_[id]; }
 
   // ---- Files, opened when they are needed and then until the job is closed
 

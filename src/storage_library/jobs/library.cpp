@@ -121,6 +121,34 @@ Status KV7_ValidateProject(const KV7_PROJECT& project) {
   return isValid ? Status::ok : Status::invalidData;
 }
 
+Status KV7_SelectDatabase(short handle, Job*& job) {
+  Library& state = library();
+  if (!state.isInitialised) {
+    return Status::notInitialised;
+  }
+  job = handle == 0 ? nullptr : state.findJob(handle);
+  return job ? Status::ok : Status::noDatabase;
+}
+
+Status KV7_SelectCoordSysDb(short handle, Job*& job) {
+  if (handle != 0) {
+    return KV7_SelectDatabase(handle, job);
+  }
+  Library& state = library();
+  if (!state.isInitialised) {
+    return Status::notInitialised;
+  }
+  job = state.findCoordinateSystems(state.workDirectory);
+  if (!job) {
+    if (state.openTable->isFull()) {
+      return Status::noMemory;
+    }
+    state.jobs.push_back(std::make_unique<Job>(state.workDirectory));
+    job = state.jobs.back().get();
+  }
+  return Status::ok;
+}
+
 Status KV7_FreeOneFileHandle() {
   for (const std::unique_ptr<Job>& job : library().jobs) {
     if (job->closeUnused() == Status::ok) {

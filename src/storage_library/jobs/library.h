@@ -51,15 +51,6 @@ Library& library();
 /// The job's entry in the table of open jobs.
 OpenJob openEntry(const Job& job);
 
-/// What all jobs of a directory share.
-inline constexpr const char* sharedCoordinateSystemsName = "TRFSET.DAT";
-
-/// The path of a job's file: its directory, its file name and an extension.
-inline std::string jobPath(const std::string& directory, const std::string& fileName,
-                           const char* extension) {
-  return directory + fileName + '.' + extension;
-}
-
 /// Whether a file name can be one of ours: 1 to 64 characters, none of / \ : * ? " < > | or a
 /// control character, and not . or .. .
 bool isFileName(const std::string& name);
