@@ -1,21 +1,20 @@
 // What a walk asks for: a filter of the object layer, taken apart.
 //
-// A class looks at one filter after the other and says what it means for its records:
+// For each kind of filter a class has a function that says what it means for its records: the
+// library can test it, or a field has one value.
+//
+//   void selectFlags(const NoteFlagFilterC& filter, SelectionC& selection) {
+//     selection.inLibrary<KV7_NOTEFILTER>().positiveMask = filter.getPositiveMask();
+//   }
+//   void selectParent(const NoteParentFilterC& filter, SelectionC& selection) {
+//     selection.parent<&KV7_NOTE::application>(numberOf(filter.getParent()));
+//   }
 //
 //   bool select(const AnyFilterC& filter, SelectionC& selection) {
-//     switch (filter.getFilterType()) {
-//       case 201: {                                     // the library can test it
-//         auto& own = static_cast<const PointResultFlagFilterC&>(filter);
-//         selection.inLibrary<KV7_PNTRESFILTER>().positiveMask = own.getPositiveMask();
-//         return true;
-//       }
-//       case 402:                                       // one value of a field
-//         selection.parent<&KV7_TRF_CONTROL::trfKey>(numberOf(...));
-//         return true;
-//       default:                                        // the filter itself must look at objects
-//         return false;
-//     }
+//     return selectWith(filter, selection, selectFlags, selectParent);
 //   }
+//
+// Filters without such a function look at the objects themselves.
 //
 // Fields with one value are more than a test: in an order whose key begins with them, such records
 // stand side by side, and the walk reads nothing beyond them.
@@ -128,6 +127,25 @@ private:
   bool isEmpty_ = false;
   bool isOffMap_ = false;
 };
+
+/// Calls the function for this kind of filter; false when there is none.
+template <class... Filters>
+bool selectWith(const AnyFilterC& filter, SelectionC& selection,
+                void (*... select)(const Filters&, SelectionC&)) {
+  return ((filter.getFilterType() == Filters::kind &&
+           (select(static_cast<const Filters&>(filter), selection), true)) ||
+          ...);
+}
+
+/// Filters by parent, in their two forms: see childrenOf and equalIfStored.
+template <auto field, class Filter>
+void selectChildren(const Filter& filter, SelectionC& selection) {
+  selection.childrenOf<field>(filter.getParent());
+}
+template <auto field, class Filter>
+void selectNaming(const Filter& filter, SelectionC& selection) {
+  selection.equalIfStored<field>(filter.getParent());
+}
 
 /// What the library's filters say of status bits: all of the one mask must be set, none of the
 /// other one. ERR_Invalid_Enum_Value for bits that the class does not have.

@@ -158,9 +158,11 @@ const Value& valueAt(const std::vector<Value>& values, std::uint32_t index) {
 
 /// What all filters of a kind share. The storage evaluates them, unless a class has a test of its
 /// own: what is left to this one passes nothing.
-template <class Filter, class T, FilterTypeEnumT kind>
+template <class Filter, class T, FilterTypeEnumT number>
 class KindOfFilterC : public FilterC<T> {
 public:
+  static constexpr FilterTypeEnumT kind = number;
+
   API::BaseC* GetApiBase() const override { return apiHandle(*this, HandleRole::filter, kind); }
   FilterC<T>* clone() const override { return new Filter(static_cast<const Filter&>(*this)); }
   using FilterC<T>::meets_condition;

@@ -95,16 +95,7 @@ struct Applications {
   }
 
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    switch (filter.getFilterType()) {
-      case 101:
-        selectTypes(static_cast<const ApplTypeFilterC&>(filter), selection);
-        return true;
-      case 102:
-        selectDomains(static_cast<const ApplDomainFilterC&>(filter), selection);
-        return true;
-      default:
-        return false;
-    }
+    return selectWith(filter, selection, selectTypes, selectDomains);
   }
 
   static std::string describe(const Structure& record) {

@@ -42,12 +42,8 @@ struct AttributeDescriptors {
   }
 
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    if (filter.getFilterType() != 801) {
-      return false;
-    }
-    selection.childrenOf<&Structure::CDeNum>(
-        static_cast<const CodeAttributeDescriptorParentFilterC&>(filter).getParent());
-    return true;
+    return selectWith(filter, selection,
+                      selectChildren<&Structure::CDeNum, CodeAttributeDescriptorParentFilterC>);
   }
 
   static std::string describe(const Structure& record) {

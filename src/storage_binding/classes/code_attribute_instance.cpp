@@ -36,12 +36,8 @@ struct AttributeInstances {
   }
 
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    if (filter.getFilterType() != 1001) {
-      return false;
-    }
-    selection.childrenOf<&Structure::CInNum>(
-        static_cast<const CodeAttributeInstanceParentFilterC&>(filter).getParent());
-    return true;
+    return selectWith(filter, selection,
+                      selectChildren<&Structure::CInNum, CodeAttributeInstanceParentFilterC>);
   }
 
   static std::string describe(const Structure& record) {

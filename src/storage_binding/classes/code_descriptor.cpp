@@ -95,16 +95,7 @@ struct CodeDescriptors {
   static void widenKey(Structure& record) { record.CDeIntUse = 0; }
 
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    switch (filter.getFilterType()) {
-      case 701:
-        selectUses(static_cast<const CodeDescrIntendedUseFilterC&>(filter), selection);
-        return true;
-      case 702:
-        selectGroups(static_cast<const CodeDescrGroupFilterC&>(filter), selection);
-        return true;
-      default:
-        return false;
-    }
+    return selectWith(filter, selection, selectUses, selectGroups);
   }
 
   static std::string describe(const Structure& record) {

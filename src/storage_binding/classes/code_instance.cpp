@@ -53,14 +53,12 @@ struct CodeInstances {
                                     record.CInstFlag, record.CIEditTime);
   }
 
+  static void selectParent(const CodeInstParentFilterC& filter, SelectionC& selection) {
+    selection.equal<&Structure::CInstOType>(static_cast<std::uint8_t>(filter.getParentType()));
+    selection.parent<&Structure::CInstONum>(numberOf(filter.getParentReference()));
+  }
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    if (filter.getFilterType() != 901) {
-      return false;
-    }
-    const auto& parent = static_cast<const CodeInstParentFilterC&>(filter);
-    selection.equal<&Structure::CInstOType>(static_cast<std::uint8_t>(parent.getParentType()));
-    selection.parent<&Structure::CInstONum>(numberOf(parent.getParentReference()));
-    return true;
+    return selectWith(filter, selection, selectParent);
   }
 
   static std::string describe(const Structure& record) {

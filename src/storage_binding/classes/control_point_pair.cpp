@@ -55,12 +55,8 @@ struct ControlPointPairs {
   }
 
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    if (filter.getFilterType() != 402) {
-      return false;
-    }
-    selection.childrenOf<&Structure::ulTrfNum>(
-        static_cast<const CtrlPntPairParentFilterC&>(filter).getParent());
-    return true;
+    return selectWith(filter, selection,
+                      selectChildren<&Structure::ulTrfNum, CtrlPntPairParentFilterC>);
   }
 
   static std::string describe(const Structure& record) {

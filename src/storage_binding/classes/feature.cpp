@@ -73,6 +73,28 @@ void selectRectangle(const FeatureRectangleFilterC& filter, SelectionC& selectio
   putRectangle(rectangle.rectangle, filter.getRectangle());
 }
 
+void selectGroups(const FeatureCodeGroupFilterC& filter, SelectionC& selection) {
+  const auto groups = numbersOf(filter, &FeatureCodeGroupFilterC::getCodeGroupAt);
+  if (!groups.empty()) {
+    auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
+    features.codeGroupCount = static_cast<std::uint32_t>(groups.size());
+    features.codeGroups = selection.keep(groups);
+  }
+}
+
+void selectCodes(const FeatureCodeDescriptorFilterC& filter, SelectionC& selection) {
+  const auto codes = numbersOf(filter, &FeatureCodeDescriptorFilterC::getCodeDescriptorAt);
+  if (!codes.empty()) {
+    auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
+    features.codeDescriptorCount = static_cast<std::uint32_t>(codes.size());
+    features.codeDescriptors = selection.keep(codes);
+  }
+}
+
+void selectApplication(const FeatureApplicationFilterC& filter, SelectionC& selection) {
+  selection.parent<&KV7_FEATUREDATA::ApplN>(numberOf(filter.getApplication()));
+}
+
 struct Features {
   using Object = FeatureC;
   using Structure = KV7_FEATURE;
@@ -143,46 +165,8 @@ struct Features {
   }
 
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    switch (filter.getFilterType()) {
-      case 1201:
-        selectStatus(static_cast<const FeatureStatusFilterC&>(filter), selection);
-        return true;
-      case 1202:
-        selectGeometryTypes(static_cast<const FeatureGeometryTypeFilterC&>(filter), selection);
-        return true;
-      case 1203:
-        selectFeatureTypes(static_cast<const FeatureTypeFilterC&>(filter), selection);
-        return true;
-      case 1204:
-        selectRectangle(static_cast<const FeatureRectangleFilterC&>(filter), selection);
-        return true;
-      case 1205: {
-        const auto groups = numbersOf(static_cast<const FeatureCodeGroupFilterC&>(filter),
-                                      &FeatureCodeGroupFilterC::getCodeGroupAt);
-        if (!groups.empty()) {
-          auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
-          features.codeGroupCount = static_cast<std::uint32_t>(groups.size());
-          features.codeGroups = selection.keep(groups);
-        }
-        return true;
-      }
-      case 1206: {
-        const auto codes = numbersOf(static_cast<const FeatureCodeDescriptorFilterC&>(filter),
-                                     &FeatureCodeDescriptorFilterC::getCodeDescriptorAt);
-        if (!codes.empty()) {
-          auto& features = selection.inLibrary<KV7_FEATUREFILTER>();
-          features.codeDescriptorCount = static_cast<std::uint32_t>(codes.size());
-          features.codeDescriptors = selection.keep(codes);
-        }
-        return true;
-      }
-      case 1208:
-        selection.parent<&Structure::ApplN>(
-            numberOf(static_cast<const FeatureApplicationFilterC&>(filter).getApplication()));
-        return true;
-      default:
-        return false;
-    }
+    return selectWith(filter, selection, selectStatus, selectGeometryTypes, selectFeatureTypes,
+                      selectRectangle, selectGroups, selectCodes, selectApplication);
   }
 
   static std::string describe(const Structure& record) {

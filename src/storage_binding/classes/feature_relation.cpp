@@ -37,17 +37,15 @@ struct FeatureRelations {
                                     getResult(id, record.blobSize, record.blob), record.Roles);
   }
 
-  static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    if (filter.getFilterType() != 1301) {
-      return false;
-    }
-    const auto& parent = static_cast<const FeatureRelationParentFilterC&>(filter);
-    if (parent.getUseParentRelation()) {
-      selection.childrenOf<&Structure::PareNr>(parent.getParent());
+  static void selectParent(const FeatureRelationParentFilterC& filter, SelectionC& selection) {
+    if (filter.getUseParentRelation()) {
+      selection.childrenOf<&Structure::PareNr>(filter.getParent());
     } else {
-      selection.childrenOf<&Structure::ChldNr>(parent.getParent());
+      selection.childrenOf<&Structure::ChldNr>(filter.getParent());
     }
-    return true;
+  }
+  static bool select(const AnyFilterC& filter, SelectionC& selection) {
+    return selectWith(filter, selection, selectParent);
   }
 
   static std::string describe(const Structure& record) {

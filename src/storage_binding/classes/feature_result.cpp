@@ -45,8 +45,9 @@ struct FeatureResults {
   }
 
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    return selectResults<&Structure::ApplNr, Filter, FeatureResRolenameFilterC,
-                         FeatureResStatusFilterC, FeatureResParentFilterC>(filter, selection);
+    return selectWith(filter, selection, selectRole<Filter, FeatureResRolenameFilterC>,
+                      selectFlags<Filter, FeatureResStatusFilterC>,
+                      selectNaming<&Structure::ApplNr, FeatureResParentFilterC>);
   }
 
   static std::string describe(const Structure& record) {

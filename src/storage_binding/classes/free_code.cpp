@@ -28,13 +28,11 @@ struct FreeCodes {
     return std::make_unique<Object>(id, record.Time, referenceTo<ApplicationC>(id, record.AplNum));
   }
 
+  static void selectApplication(const FreeCodeApplicationFilterC& filter, SelectionC& selection) {
+    selection.parent<&Structure::AplNum>(numberOf(filter.getApplication()));
+  }
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    if (filter.getFilterType() != 1102) {
-      return false;
-    }
-    selection.parent<&Structure::AplNum>(
-        numberOf(static_cast<const FreeCodeApplicationFilterC&>(filter).getApplication()));
-    return true;
+    return selectWith(filter, selection, selectApplication);
   }
 
   static std::string describe(const Structure& record) {

@@ -44,8 +44,9 @@ struct PointResults {
   }
 
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    return selectResults<&Structure::ApNum, Filter, PointResRolenameFilterC, PointResStatusFilterC,
-                         PointResParentFilterC>(filter, selection);
+    return selectWith(filter, selection, selectRole<Filter, PointResRolenameFilterC>,
+                      selectFlags<Filter, PointResStatusFilterC>,
+                      selectNaming<&Structure::ApNum, PointResParentFilterC>);
   }
 
   static std::string describe(const Structure& record) {

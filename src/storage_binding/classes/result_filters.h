@@ -1,4 +1,4 @@
-// The filters that results at points and results at features have in common.
+// What the filters of results at points and of results at features mean.
 #pragma once
 
 #include "storage_binding/conversions.h"
@@ -6,23 +6,17 @@
 
 namespace ODM {
 
-/// The field is the one that names the application; the filters are those for its role name, its
-/// status and its application.
-template <auto application, class LibraryFilter, class RoleName, class Status, class Parent>
-bool selectResults(const AnyFilterC& filter, SelectionC& selection) {
-  if (const auto* const name = dynamic_cast<const RoleName*>(&filter)) {
-    putBytes(selection.inLibrary<LibraryFilter>().roleName, name->getRolename());
-  } else if (const auto* const status = dynamic_cast<const Status*>(&filter)) {
-    constexpr std::uint32_t known = 0x3;
-    auto& own = selection.inLibrary<LibraryFilter>();
-    selectBits(status->getPositiveMask(), known, true, own.positiveMode, own.positiveMask);
-    selectBits(status->getNegativeMask(), known, false, own.negativeMode, own.negativeMask);
-  } else if (const auto* const parent = dynamic_cast<const Parent*>(&filter)) {
-    selection.equalIfStored<application>(parent->getParent());
-  } else {
-    return false;
-  }
-  return true;
+template <class LibraryFilter, class Filter>
+void selectRole(const Filter& filter, SelectionC& selection) {
+  putBytes(selection.inLibrary<LibraryFilter>().roleName, filter.getRolename());
+}
+
+template <class LibraryFilter, class Filter>
+void selectFlags(const Filter& filter, SelectionC& selection) {
+  constexpr std::uint32_t known = 0x3;
+  auto& own = selection.inLibrary<LibraryFilter>();
+  selectBits(filter.getPositiveMask(), known, true, own.positiveMode, own.positiveMask);
+  selectBits(filter.getNegativeMask(), known, false, own.negativeMode, own.negativeMask);
 }
 
 }  // namespace ODM

@@ -20,8 +20,6 @@ constexpr std::uint32_t allButListed = 2;
 constexpr std::uint32_t allBits = 1;
 constexpr std::uint32_t anyBit = 2;
 
-constexpr FilterTypeEnumT statusFilter = 2;
-
 KV7_PNTFILTER& libraryFilter(SelectionC& selection) {
   return selection.inLibrary<KV7_PNTFILTER>();
 }
@@ -42,6 +40,11 @@ void selectId(const TechPointIdFilterC& filter, SelectionC& selection) {
     libraryFilter(selection).pointIds = &selection.keep(std::vector{id})->text;
     selection.few(TechnicalPointTypes::SC_POINT_ID);
   }
+}
+
+void selectMainPoints(const TechPointMainPointFilterC&, SelectionC& selection) {
+  libraryFilter(selection).mainOnly = 1;
+  libraryFilter(selection).fullMainChoice = 1;
 }
 
 void selectIdRange(const TechPointIdRangeFilterC& filter, SelectionC& selection) {
@@ -204,51 +207,15 @@ bool hasStatusFilter(const AnyFilterC& filter) {
   const AnyFilterC::Filters* const filters = filter.getFilters();
   return filters ? std::ranges::any_of(
                        *filters, [](const AnyFilterC* each) { return hasStatusFilter(*each); })
-                 : filter.getFilterType() == statusFilter;
-}
-
-template <class Filter>
-bool take(void (*select)(const Filter&, SelectionC&), const AnyFilterC& filter,
-          SelectionC& selection) {
-  select(static_cast<const Filter&>(filter), selection);
-  return true;
+                 : filter.getFilterType() == TechPointStatusFilterC::kind;
 }
 
 }  // namespace
 
 bool selectTechnicalPoints(const AnyFilterC& filter, SelectionC& selection) {
-  switch (filter.getFilterType()) {
-    case 1:
-      return take(selectId, filter, selection);
-    case statusFilter:
-      return take(selectStatus, filter, selection);
-    case 3:
-      return take(selectClasses, filter, selection);
-    case 4:
-      libraryFilter(selection).mainOnly = 1;
-      libraryFilter(selection).fullMainChoice = 1;
-      return true;
-    case 5:
-      return take(selectIdRange, filter, selection);
-    case 6:
-      return take(selectSystem, filter, selection);
-    case 7:
-      return take(selectTimes, filter, selection);
-    case 8:
-      return take(selectApplication, filter, selection);
-    case 9:
-      return take(selectCodeGroups, filter, selection);
-    case 10:
-      return take(selectCodes, filter, selection);
-    case 11:
-      return take(selectRectangles, filter, selection);
-    case 12:
-      return take(sortByDistance, filter, selection);
-    case 13:
-      return take(selectInstruments, filter, selection);
-    default:
-      return false;
-  }
+  return selectWith(filter, selection, selectId, selectStatus, selectClasses, selectMainPoints,
+                    selectIdRange, selectSystem, selectTimes, selectApplication, selectCodeGroups,
+                    selectCodes, selectRectangles, sortByDistance, selectInstruments);
 }
 
 void completeTechnicalPoints(SelectionC& selection, const AnyFilterC* filter) {

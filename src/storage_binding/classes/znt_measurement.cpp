@@ -89,27 +89,18 @@ struct Measurements {
                                     record.MPuMo, getResult(id, record.blobSize, record.blob));
   }
 
+  static void selectStatus(const ZNTMeasStatusFilterC& filter, SelectionC& selection) {
+    constexpr std::uint32_t known = 0x7FE6;
+    auto& own = selection.inLibrary<Filter>();
+    selectBits(filter.getPositiveMask(), known, true, own.positiveMode, own.positiveMask);
+    selectBits(filter.getNegativeMask(), known, false, own.negativeMode, own.negativeMask);
+  }
+  static void selectPoint(const ZNTMeasTechPointFilterC& filter, SelectionC& selection) {
+    selection.equalIfStored<&Structure::ReTPN>(filter.getTechPointRef());
+  }
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
-    switch (filter.getFilterType()) {
-      case 301: {
-        constexpr std::uint32_t known = 0x7FE6;
-        const auto& status = static_cast<const ZNTMeasStatusFilterC&>(filter);
-        auto& own = selection.inLibrary<Filter>();
-        selectBits(status.getPositiveMask(), known, true, own.positiveMode, own.positiveMask);
-        selectBits(status.getNegativeMask(), known, false, own.negativeMode, own.negativeMask);
-        return true;
-      }
-      case 302:
-        selection.equalIfStored<&Structure::ReTPN>(
-            static_cast<const ZNTMeasTechPointFilterC&>(filter).getTechPointRef());
-        return true;
-      case 303:
-        selection.equalIfStored<&Structure::ApplN>(
-            static_cast<const ZNTMeasParentFilterC&>(filter).getParent());
-        return true;
-      default:
-        return false;
-    }
+    return selectWith(filter, selection, selectStatus, selectPoint,
+                      selectNaming<&Structure::ApplN, ZNTMeasParentFilterC>);
   }
 
   static std::string describe(const Structure& record) {
