@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "storage_library/records/point_run.h"
+#include "storage_library/records/record_rules.h"
 #include "storage_library/schema/key_text.h"
 #include "storage_library/schema/record_values.h"
 
@@ -13,52 +14,23 @@ using EngineStatus = surveyjob::engine::Status;
 
 namespace {
 
-template <std::size_t size>
-const char* ended(char (&name)[size]) {
-  name[size - 1] = 0;
-  return name;
-}
-
-// The text by which a structure is searched. The key of a code descriptor goes on behind it.
-bool searchKey(KV7_RECTYPE id, void* structure, std::string& key) {
-  using enum KV7_RECTYPE;
-  switch (id) {
-    case CodeGroup:
-      key = std::string("3") + ended(static_cast<KV7_CODEGROUP*>(structure)->CGrpName);
-      return true;
-    case CodeDescriptor:
-      key = std::string("4") + ended(static_cast<KV7_CODE_DESCRIPTOR*>(structure)->CDeID);
-      return true;
-    case AttributeDescriptor:
-      key = std::string("5") + ended(static_cast<KV7_ATTRIB_DESCRIPTOR*>(structure)->ADeName);
-      return true;
-    case TransformationSet:
-      key = ended(static_cast<KV7_TRFSET*>(structure)->name);
-      return true;
-    case Transformation:
-      key = ended(static_cast<KV7_TRANSFORM*>(structure)->name);
-      return true;
-    case MapProjection:
-      key = ended(static_cast<KV7_MAPPRJ*>(structure)->name);
-      return true;
-    case Ellipsoid:
-      key = ended(static_cast<KV7_REFELLIPS*>(structure)->name);
-      return true;
-    case GeoidModel:
-      key = ended(static_cast<KV7_GEOIDMODEL*>(structure)->name);
-      return true;
-    case LocalGridModel:
-      key = ended(static_cast<KV7_LOCG*>(structure)->name);
-      return true;
-    case ControlPointPair: {
-      char text[107];
-      writeNumberKey(text, static_cast<KV7_TRF_CONTROL*>(structure)->ulTrfNum);
-      key = text;
-      return true;
-    }
-    default:
-      return false;
+// The text by which a structure is searched: the first one that it has, in a code list behind the
+// digit of its class. The key of a code descriptor goes on behind it.
+bool searchKey(const RecordClass& row, void* structure, std::string& key) {
+  if (row.id == KV7_RECTYPE::ControlPointPair) {
+    char text[107];
+    writeNumberKey(text, static_cast<KV7_TRF_CONTROL*>(structure)->ulTrfNum);
+    key = text;
+    return true;
   }
+  if (!isCodeList(row) && !isCoordinateSystem(row)) {
+    return false;
+  }
+  const TextLimit& name = row.texts.front();
+  char* const text = static_cast<char*>(structure) + name.offset;
+  text[name.size - 1] = 0;
+  key = isCodeList(row) ? std::string(1, static_cast<char>('0' + row.typeCode)) + text : text;
+  return true;
 }
 
 const char* currentKey(IDX_FILE& file) {
@@ -115,15 +87,15 @@ Status chooseCodeDescriptor(Job& job, const std::string& key, std::uint8_t use,
 Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE comparison,
                       StoredRecord& record) {
   record.clear();
+  const RecordClass* const found = recordClass(id);
   std::string key;
-  if (!searchKey(id, structure, key)) {
+  if (!found || !searchKey(*found, structure, key)) {
     return statusWithoutRecords(id);
   }
-  const RecordClass& row = *recordClass(id);
-  const bool isCodeList = row.file == codeListFile;
+  const RecordClass& row = *found;
   const bool isCodeDescriptor = id == KV7_RECTYPE::CodeDescriptor;
   KV7_COMPTYPE mode = comparison;
-  if (mode == KV7_COMPTYPE::LessOrEqual && !isCodeList) {
+  if (mode == KV7_COMPTYPE::LessOrEqual && !isCodeList(row)) {
     // Any equal record comes before a smaller one, also behind one of another class.
     const Status equal = KV7_FindByName(job, id, structure, KV7_COMPTYPE::Equal, record);
     if (equal != Status::notFound) {
@@ -138,8 +110,8 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
 
   IDX_FILE& file = job.file(row);
   Status status = Status::notFound;
-  EngineStatus found = IDX_Find(file, nameIndex, key.c_str(), 'N', static_cast<IDX_COMPARE>(mode));
-  while (isAtEntry(found)) {
+  EngineStatus entry = IDX_Find(file, nameIndex, key.c_str(), 'N', static_cast<IDX_COMPARE>(mode));
+  while (isAtEntry(entry)) {
     if (mode == KV7_COMPTYPE::Equal && key != currentKey(file)) {
       break;
     }
@@ -151,10 +123,10 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
           succeeded(KV7_FetchRecord(job, row, true, record)) ? Status::ok : Status::invalidData;
       break;
     }
-    if (isCodeList) {
+    if (isCodeList(row)) {
       break;
     }
-    found = IDX_Step(file, nameIndex, isBackward ? IDX_MOVE::previous : IDX_MOVE::next);
+    entry = IDX_Step(file, nameIndex, isBackward ? IDX_MOVE::previous : IDX_MOVE::next);
   }
   if (isCodeDescriptor) {
     const std::uint8_t use = static_cast<KV7_CODE_DESCRIPTOR*>(structure)->CDeIntUse;
