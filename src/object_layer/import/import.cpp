@@ -97,9 +97,9 @@ private:
 
 /// A walk over the objects that a query finds, as they are when it begins.
 template <class T>
-class SelectionC {
+class SnapshotC {
 public:
-  SelectionC(d_DatabaseC& database, const FilterC<T>* filter)
+  SnapshotC(d_DatabaseC& database, const FilterC<T>* filter)
       : extent_(std::make_shared<d_ExtentC<T>>(&database)) {
     auto ids = std::make_shared<std::vector<std::uint32_t>>();
     d_TransactionC transaction;
@@ -119,7 +119,7 @@ public:
   /// All that the walk has still before it.
   std::set<d_ObjectC::ObjectIdC> rest() const {
     std::set<d_ObjectC::ObjectIdC> objects;
-    for (SelectionC each(*this); each.not_done(); each.advance()) {
+    for (SnapshotC each(*this); each.not_done(); each.advance()) {
       objects.insert(each.current().getObjectId());
     }
     return objects;
@@ -224,7 +224,7 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
   }
   constexpr std::uint32_t freeCodes = 1u << (AllIteratorTypes::IT_Free_Code - 1);
   ImportC run(memento, *destination);
-  SelectionC<ApplicationC> each(*source, filter);
+  SnapshotC<ApplicationC> each(*source, filter);
   run.copying.announce(each.rest());
   for (; each.not_done(); each.advance()) {
     const d_RefC<ApplicationC> application = each.current();
@@ -257,7 +257,7 @@ std::uint32_t JobC::importTechnicalPoints(d_DatabaseC* source, d_DatabaseC* dest
     raise(ERR_Not_Implemented);
   }
   ImportC run(memento, *destination);
-  run.forEach(SelectionC<TechnicalPointC>(*source, filter),
+  run.forEach(SnapshotC<TechnicalPointC>(*source, filter),
               [&](const auto& at) { run.copying.bringIfThere(at.current()); });
   return run.counts.objects;
 }
@@ -301,8 +301,8 @@ std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* dest
     numExisting += run.counts.presentCodes;
   };
   try {
-    run.forEach(SelectionC<CodeGroupC>(*source, nullptr), addGroup);
-    run.forEach(SelectionC<CodeDescriptorC>(*source, filter), addCode);
+    run.forEach(SnapshotC<CodeGroupC>(*source, nullptr), addGroup);
+    run.forEach(SnapshotC<CodeDescriptorC>(*source, filter), addCode);
   } catch (...) {
     report();
     throw;
