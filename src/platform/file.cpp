@@ -16,7 +16,7 @@
 #include <cerrno>
 #include <utility>
 
-#include "platform/shared.h"
+#include "platform/process.h"
 #include "platform/system.h"
 
 namespace surveyjob::platform {

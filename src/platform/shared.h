@@ -112,11 +112,4 @@ private:
 /// only the user can enter it, and it is no link. accessDenied when something else has its name.
 FileError privateFolder(std::string& path);
 
-/// Differs in a forked process.
-std::uint32_t currentProcessId();
-/// The calling thread's id, a positive number that no other living thread of the system has.
-std::uint32_t currentThreadId();
-/// Suspends the calling thread; 0 gives up the rest of its time slice.
-void sleepMilliseconds(std::uint32_t milliseconds);
-
 }  // namespace surveyjob::platform

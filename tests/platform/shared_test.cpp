@@ -13,6 +13,7 @@
 #include <thread>
 #include <vector>
 
+#include "platform/process.h"
 #include "support/process.h"
 
 namespace surveyjob::platform {

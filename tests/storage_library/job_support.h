@@ -8,6 +8,7 @@
 #include <string>
 
 #include "platform/file.h"
+#include "platform/process.h"
 #include "storage_library/records/stored_record.h"
 #include "support/process.h"
 

@@ -5,6 +5,7 @@
 
 #include "object_layer/core/raise.h"
 #include "platform/calendar.h"
+#include "platform/process.h"
 
 namespace ODM {
 

@@ -30,7 +30,7 @@
 #include <vector>
 
 #include "platform/file.h"
-#include "platform/shared.h"
+#include "platform/process.h"
 #include "storage_library/jobs/job.h"
 #include "storage_library/schema/status.h"
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/file.h"
+#include "platform/process.h"
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/counters.h"

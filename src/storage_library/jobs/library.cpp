@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "platform/file.h"
+#include "platform/process.h"
 #include "storage_library/jobs/recovery.h"
 #include "storage_library/schema/key_text.h"
 

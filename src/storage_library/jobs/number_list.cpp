@@ -5,6 +5,7 @@
 #include <set>
 
 #include "platform/file.h"
+#include "platform/process.h"
 #include "platform/shared.h"
 #include "record_engine/record_file.h"
 #include "storage_library/jobs/library.h"
