@@ -77,6 +77,11 @@ inline constexpr std::size_t vertexSize(bool heights) {
   return heights ? 28 : 20;
 }
 
+/// The points of a group and those between the ends of a curve.
+GMP::ResultT addPoints(std::vector<GMP::VertexC>& to, std::span<const GMP::Point3DC> points);
+GMP::ResultT removePoints(std::vector<GMP::VertexC>& from, std::uint32_t index,
+                          std::uint32_t count);
+
 /// Runs what may need memory and gives its result.
 template <class Action>
 GMP::ResultT guarded(Action action) {

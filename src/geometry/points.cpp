@@ -5,10 +5,32 @@
 
 #include "geometry/access.h"
 
+namespace surveyjob::geometry {
+
+GMP::ResultT addPoints(std::vector<GMP::VertexC>& to, std::span<const GMP::Point3DC> points) {
+  return guarded([&] {
+    const std::size_t before = to.size();
+    to.resize(before + points.size());
+    std::ranges::transform(points, to.begin() + static_cast<std::ptrdiff_t>(before),
+                           [](const GMP::Point3DC& point) { return point.GetVertex(); });
+    return 0;
+  });
+}
+
+GMP::ResultT removePoints(std::vector<GMP::VertexC>& from, std::uint32_t index,
+                          std::uint32_t count) {
+  if (index > from.size() || count > from.size() - index) {
+    return GMP::Failed;
+  }
+  from.erase(from.begin() + index, from.begin() + index + count);
+  return 0;
+}
+
+}  // namespace surveyjob::geometry
+
 namespace GMP {
 
 using surveyjob::geometry::Access;
-using surveyjob::geometry::guarded;
 using surveyjob::geometry::readVertex;
 using surveyjob::geometry::vertexSize;
 using surveyjob::platform::ByteReader;
@@ -139,13 +161,7 @@ RefCountPtrC<Point3DC> MultipointC::GetPoint(std::uint32_t index) const {
 }
 
 ResultT MultipointC::AddPoints(std::span<const Point3DC> points) {
-  return guarded([&] {
-    const std::size_t before = points_.size();
-    points_.resize(before + points.size());
-    std::ranges::transform(points, points_.begin() + static_cast<std::ptrdiff_t>(before),
-                           [](const Point3DC& point) { return point.GetVertex(); });
-    return 0;
-  });
+  return surveyjob::geometry::addPoints(points_, points);
 }
 
 ResultT MultipointC::UpdatePoint(std::uint32_t index, const Point3DC& point) {
@@ -157,11 +173,7 @@ ResultT MultipointC::UpdatePoint(std::uint32_t index, const Point3DC& point) {
 }
 
 ResultT MultipointC::RemovePoints(std::uint32_t index, std::uint32_t count) {
-  if (index > points_.size() || count > points_.size() - index) {
-    return Failed;
-  }
-  points_.erase(points_.begin() + index, points_.begin() + index + count);
-  return 0;
+  return surveyjob::geometry::removePoints(points_, index, count);
 }
 
 GeometryBaseC::TypeT MultipointC::GetGeometryType() const {

@@ -1,27 +1,11 @@
 // Lines and multipoint curves, and what all segments share.
 #include <surveyjob/geometry.h>
 
-#include <algorithm>
+#include <new>
 
 #include "geometry/access.h"
 
 namespace GMP {
-
-using surveyjob::geometry::guarded;
-
-namespace {
-
-// A copy of the segment, null without memory.
-template <class Segment>
-SegmentC* copyOf(const Segment& segment) {
-  try {
-    return new Segment(segment);
-  } catch (const std::bad_alloc&) {
-    return nullptr;
-  }
-}
-
-}  // namespace
 
 RefCountPtrC<Point3DC> SegmentC::pointOf(const VertexC& vertex) const {
   RefCountPtrC<Point3DC> point(new Point3DC);
@@ -78,7 +62,7 @@ GeometryBaseC::TypeT LineC::GetGeometryType() const {
 }
 
 SegmentC* LineC::clone() const {
-  return copyOf(*this);
+  return new LineC(*this);
 }
 
 std::uint32_t MultipointCurveC::GetSubType() const {
@@ -102,21 +86,11 @@ ResultT MultipointCurveC::GetPoint(std::uint32_t index, Point3DC& point) const {
 }
 
 ResultT MultipointCurveC::AddPoints(std::span<const Point3DC> points) {
-  return guarded([&] {
-    const std::size_t before = points_.size();
-    points_.resize(before + points.size());
-    std::ranges::transform(points, points_.begin() + static_cast<std::ptrdiff_t>(before),
-                           [](const Point3DC& point) { return point.GetVertex(); });
-    return 0;
-  });
+  return surveyjob::geometry::addPoints(points_, points);
 }
 
 ResultT MultipointCurveC::RemovePoints(std::uint32_t index, std::uint32_t count) {
-  if (index > points_.size() || count > points_.size() - index) {
-    return Failed;
-  }
-  points_.erase(points_.begin() + index, points_.begin() + index + count);
-  return 0;
+  return surveyjob::geometry::removePoints(points_, index, count);
 }
 
 void MultipointCurveC::SetEmpty() {
@@ -129,7 +103,11 @@ GeometryBaseC::TypeT MultipointCurveC::GetGeometryType() const {
 }
 
 SegmentC* MultipointCurveC::clone() const {
-  return copyOf(*this);
+  try {
+    return new MultipointCurveC(*this);
+  } catch (const std::bad_alloc&) {  // for the points
+    return nullptr;
+  }
 }
 
 void MultipointCurveC::extend(EnvelopeC& envelope) const {
