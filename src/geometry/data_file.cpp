@@ -30,11 +30,6 @@ ResultT DataFileC::Close() {
   return 0;
 }
 
-}  // namespace GMP
-GMP::ResultT surveyjob::geometry::Access::flush(GMP::DataFileC& file) {
-  return file.file_->finish(2);
-}
-namespace GMP {
 std::uint32_t DataFileC::GetSecurityLevel() const {
   return file_->securityLevel();
 }
@@ -134,3 +129,7 @@ ResultT DataObjectC::Read(void* buffer, std::uint32_t size) {
 }
 
 }  // namespace GMP
+
+GMP::ResultT surveyjob::geometry::Access::flush(GMP::DataFileC& file) {
+  return file.file_->finish(2);
+}

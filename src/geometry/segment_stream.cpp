@@ -26,6 +26,11 @@ constexpr std::uint8_t noHeights = 1;
 constexpr std::uint8_t startsAtLastEnd = 0x80;
 constexpr int deepest = 32;
 
+// Arcs made from their centre or from a point between; the others have a radius.
+bool hasThirdVertex(std::uint8_t arcFormat) {
+  return arcFormat == 1 || arcFormat == 4;
+}
+
 bool isHigh(const GMP::VertexC& vertex) {
   return !std::isnan(vertex.GetZ());
 }
@@ -108,7 +113,7 @@ void Access::write(ByteWriter& writer, const GMP::SegmentC& segment, const GMP::
   if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(&segment)) {
     writer.put<std::uint8_t>(arc->format_);
     writer.put<std::uint8_t>(arc->clockwise_);
-    if (arc->format_ == 1 || arc->format_ == 4) {
+    if (hasThirdVertex(arc->format_)) {
       write(writer, arc->third_, heights);
     } else {
       writer.put<double>(arc->radius_);
@@ -156,7 +161,7 @@ GMP::RefCountPtrC<GMP::SegmentC> Access::read(ByteReader& reader, const GMP::Ver
     arc->clockwise_ = clockwise == 1;
     if (arc->format_ < 1 || arc->format_ > 5 || clockwise > 1) {
       reader.fail();
-    } else if (arc->format_ == 1 || arc->format_ == 4) {
+    } else if (hasThirdVertex(arc->format_)) {
       arc->third_ = readVertex(reader, heights);
     } else {
       arc->radius_ = reader.take<double>();
