@@ -210,7 +210,7 @@ protected:
   }
 
   const std::string model = testDirectory() + "Failures/model/";
-  const std::string directory = testDirectory() + "Failures/work/";
+  const std::string directory = testDirectory() + "Failures/copy/";
   std::string before;
   std::string after;
   bool hasFailed = true;
