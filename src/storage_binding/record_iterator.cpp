@@ -93,7 +93,9 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if (goesInCircles(scope.job(), sequence)) {
     return KV7_INVALID_DATA;
   }
-  const short status = readWithinBorder(handle, scope.job(), *next, state, sequence);
+  scope.job().border = isCurrent ? nullptr : border();
+  const short status = stored_->record.read(handle, next->data(), state, sequence, scanAllowance);
+  scope.job().border = nullptr;
   if (isDelivered(status)) {
     state_ = state;
     record_ = std::move(next);
@@ -168,33 +170,21 @@ short KV7RecordIteratorC::listFew(short handle) {
   return KV7_OK;
 }
 
-short KV7RecordIteratorC::readWithinBorder(short handle, Job& job, RecordC& record,
-                                           KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence) const {
-  const auto read = [&] {
-    return stored_->record.read(handle, record.data(), state, sequence, scanAllowance);
-  };
-  Job::Border border;
-  if (sequence == KV7_SEQUENCE::Current || order_->isByNumber()) {
-    return read();
-  }
-  if (wanted_) {
-    if (!order_->isWholeKey) {
-      return read();
+// Beyond it nothing can qualify; null: there is none.
+Job::Border* KV7RecordIteratorC::border() {
+  if (!isBorderKnown_) {
+    border_ = {};
+    if (wanted_) {
+      border_.structure = order_->isWholeKey ? wanted_->data() : nullptr;
+    } else if (!order_->isByNumber()) {
+      const std::size_t fixed = ignoresBorder_ ? 0 : selection_->fixedFields(*order_);
+      const bool isWhole = order_->isWholeKey && fixed == fieldCount(*order_);
+      border_.length = isWhole ? 0 : widthOf(*order_, fixed);
+      border_.structure = isWhole || border_.length != 0 ? selection_->sample().data() : nullptr;
     }
-    border.structure = wanted_->data();
-  } else {
-    const std::size_t fixed = ignoresBorder_ ? 0 : selection_->fixedFields(*order_);
-    const bool isWhole = order_->isWholeKey && fixed == fieldCount(*order_);
-    border.length = isWhole ? 0 : widthOf(*order_, fixed);
-    if (!isWhole && border.length == 0) {
-      return read();
-    }
-    border.structure = selection_->sample().data();
+    isBorderKnown_ = true;
   }
-  job.border = &border;
-  const short status = read();
-  job.border = nullptr;
-  return status;
+  return border_.structure ? &border_ : nullptr;
 }
 
 short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,
@@ -225,6 +215,7 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
   walksList_ = false;
   wanted_ = nullptr;
   ignoresBorder_ = false;
+  isBorderKnown_ = false;
 
   if (isSame || order.isByNumber()) {
     if (comparison != CT_Less && comparison != CT_Greater) {
@@ -286,6 +277,7 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
 void KV7RecordIteratorC::endSearch() {
   wanted_ = nullptr;
   ignoresBorder_ = false;
+  isBorderKnown_ = false;
 }
 
 }  // namespace ODM

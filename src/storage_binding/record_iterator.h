@@ -41,8 +41,7 @@ public:
 private:
   short prepareFilters(short handle);
   short listFew(short handle);
-  short readWithinBorder(short handle, surveyjob::storage::Job& job, RecordC& record,
-                         KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence) const;
+  surveyjob::storage::Job::Border* border();
   std::uint16_t indexOf(const KeyOrderT& order) const;
   bool goesInCircles(surveyjob::storage::Job& job, KV7_SEQUENCE sequence);
 
@@ -58,6 +57,8 @@ private:
   RecordPtr record_;
   RecordPtr wanted_;            // during a search for records with the key of this one
   bool ignoresBorder_ = false;  // during a search for a key beyond it
+  surveyjob::storage::Job::Border border_;
+  bool isBorderKnown_ = false;
 };
 
 }  // namespace ODM
