@@ -213,12 +213,10 @@ bool OpenFile::standsOn(int index, const void* key, const std::uint32_t* record)
   if (cursor.state != Cursor::on || (record && cursor.value != *record)) {
     return false;
   }
-  if (key) {
-    IDX_KEY wanted;
-    if (rules_.copy(index, key, wanted) != Status::ok ||
-        rules_.compare(index, cursor.key.bytes, wanted.bytes) != 0) {
-      return false;
-    }
+  if (const auto* const wanted = static_cast<const std::uint8_t*>(key);
+      wanted && (rules_.length(index, wanted, maxKeyLength) < 0 ||
+                 rules_.compare(index, cursor.key.bytes, wanted) != 0)) {
+    return false;
   }
   if (cursor.stamp == pages_.stamp() && (!shared() || readDepth_ != 0)) {
     return true;  // nothing can have changed since

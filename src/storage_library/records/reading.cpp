@@ -46,7 +46,8 @@ Status position(Job& job, const RecordClass& row, const void* last, const KV7_IT
     } else if (file.currentRecord == IDX_NONE) {
       (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
     }
-    return standsOnClass(job, row) ? Status::ok : Status::notFound;
+    const bool isInside = !border || IDX_StandsOnKey(file, job.currentIndex(row.id), border->bytes);
+    return isInside && standsOnClass(job, row) ? Status::ok : Status::notFound;
   }
   if (state && state->recordNumber == 0) {  // nothing was delivered yet
     sequence = sequence == KV7_SEQUENCE::Next       ? KV7_SEQUENCE::First
@@ -119,7 +120,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   const int index = job.currentIndex(row.id);
   ScanCounter counter(scanAllowance);
   bool isUsedUp = false;
-  while (!key || IDX_StandsOnKey(file, index, key->bytes)) {
+  for (;;) {
     // The current record may be read without its index standing on it.
     if (!filter || sequence == KV7_SEQUENCE::Current ||
         filter->acceptsKey(filters, index, IDX_CurrentKey(file, index))) {
@@ -142,10 +143,9 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
     // A damaged record must not hide those behind it.
     if (sequence == KV7_SEQUENCE::Current ||
         stepWithin(job, row, onwards(sequence), key) != Status::ok) {
-      break;
+      return Status::noMoreRecords;
     }
   }
-  return Status::noMoreRecords;
 }
 
 namespace {
