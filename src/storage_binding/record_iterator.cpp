@@ -70,8 +70,13 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if (sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last) {
     walksList_ = false;
     if (selection_->orderOfFew() && order_ == &stored_->orders[0]) {
-      if (const short status = listFew(handle); status != KV7_OK) {
+      RecordPtr only;
+      if (const short status = listFew(handle, only); status != KV7_OK) {
         return status;
+      }
+      if (only) {
+        record_ = std::move(only);
+        return KV7_OK;
       }
     }
   }
@@ -151,13 +156,15 @@ bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
   return false;
 }
 
-// Without this, who looks for one of a million would read them all.
-short KV7RecordIteratorC::listFew(short handle) {
+// Without this, who looks for one of a million would read them all. One that is alone is handed out
+// at once.
+short KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
   KV7RecordIteratorC few(*stored_, selection_, *selection_->orderOfFew());
   std::vector<std::uint32_t> numbers;
   short status = few.read(handle, KV7_SEQUENCE::First);
   for (; isDelivered(status); status = few.read(handle, KV7_SEQUENCE::Next)) {
     if (status == KV7_OK) {
+      only = numbers.empty() ? few.record() : nullptr;
       numbers.push_back(few.record()->number());
     }
   }
@@ -165,7 +172,7 @@ short KV7RecordIteratorC::listFew(short handle) {
     return status;
   }
   std::ranges::sort(numbers);
-  mapWalk_ = MapWalkC(std::move(numbers));
+  mapWalk_ = MapWalkC(std::move(numbers), only ? 1 : 0);
   walksList_ = true;
   return KV7_OK;
 }

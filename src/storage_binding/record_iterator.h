@@ -40,7 +40,7 @@ public:
 
 private:
   short prepareFilters(short handle);
-  short listFew(short handle);
+  short listFew(short handle, RecordPtr& only);
   surveyjob::storage::Job::Border* border();
   std::uint16_t indexOf(const KeyOrderT& order) const;
   bool goesInCircles(surveyjob::storage::Job& job, KV7_SEQUENCE sequence);
