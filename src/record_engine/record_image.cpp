@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <type_traits>
 
 #include "record_engine/bytes.h"
 
@@ -137,7 +138,7 @@ SoundTemplate::SoundTemplate(IDX_TEMPLATE fields)
   for (std::uint32_t i = 0; i < fields.size(); ++i) {
     const IDX_FIELD& field = fields[i];
     const std::size_t size = width(field.type);
-    widths_.push_back(isStored(field) ? static_cast<std::uint8_t>(size) : notStored);
+    widths_.push_back(isStored(field) ? static_cast<std::uint8_t>(size) : varies);
     std::vector<Number>* const numbers = size == 1   ? &bytes_
                                          : size == 2 ? &shorts_
                                          : size == 4 ? &longs_
@@ -275,25 +276,22 @@ Status RecordImage::parse(const SoundTemplate& sound, const std::uint8_t* image,
   }
   const std::size_t count = sound.fields_.size();
   values_.assign(count, {nothing, 0});
+  KeySource* const values = values_.data();
   const std::uint8_t* const widths = sound.widths_.data();
   const std::uint8_t* const end = image + length;
   std::size_t next = 0;
-  for (const std::uint8_t* at = image + headLength;;) {
-    if (end - at < 2) {
-      return Status::damagedRecord;
-    }
+  for (const std::uint8_t* at = image + headLength;;) {  // where there is room for a number
     const std::size_t number = load<std::uint16_t>(at);
     at += 2;
-    if (number == endMark) {
-      return Status::ok;
+    if (number < next || number >= count) {
+      return number == endMark ? Status::ok : Status::otherTemplate;
     }
-    if (number < next || number >= count || widths[number] == SoundTemplate::notStored) {
-      return Status::otherTemplate;
-    }
-    next = number + 1;
     std::size_t size = widths[number];
     if (size == SoundTemplate::varies) {
       const std::uint8_t type = sound.fields_[number].type;
+      if (!isStored(sound.fields_[number])) {
+        return Status::otherTemplate;
+      }
       if (type == 'B') {
         if (end - at < 2) {
           return Status::damagedRecord;
@@ -304,10 +302,11 @@ Status RecordImage::parse(const SoundTemplate& sound, const std::uint8_t* image,
         size = strnlen(reinterpret_cast<const char*>(at), static_cast<std::size_t>(end - at)) + 1;
       }
     }
-    if (size > static_cast<std::size_t>(end - at)) {
+    if (size + 2 > static_cast<std::size_t>(end - at)) {  // with the next number
       return Status::damagedRecord;
     }
-    values_[number] = {at, size};
+    values[number] = {at, size};
+    next = number + 1;
     at += size;
   }
 }
@@ -325,10 +324,11 @@ Status RecordImage::extract(const SoundTemplate& sound, void* record) const {
   }
   auto* const base = static_cast<std::uint8_t*>(record);
   // With a constant width each copy is one instruction.
-  const auto putNumbers = [&]<std::size_t size>(const std::vector<SoundTemplate::Number>& numbers,
-                                                std::integral_constant<std::size_t, size>) {
+  const auto putNumbers = [base, values = values_.data()]<std::size_t size>(
+                              std::span<const SoundTemplate::Number> numbers,
+                              std::integral_constant<std::size_t, size>) {
     for (const SoundTemplate::Number& number : numbers) {
-      std::memcpy(base + number.offset, values_[number.field].bytes, size);
+      std::memcpy(base + number.offset, values[number.field].bytes, size);
     }
   };
   putNumbers(sound.bytes_, std::integral_constant<std::size_t, 1>());

@@ -39,8 +39,7 @@ private:
     std::uint32_t offset;
     std::uint32_t field;
   };
-  static constexpr std::uint8_t varies = 0;
-  static constexpr std::uint8_t notStored = 0xFF;
+  static constexpr std::uint8_t varies = 0;  // or it is not stored
 
   std::vector<IDX_FIELD> fields_;
   std::uint16_t signature_ = 0;
@@ -81,7 +80,6 @@ private:
   const std::uint8_t* image_ = nullptr;
   std::size_t length_ = 0;
   std::vector<KeySource> values_;  // by field number
-  bool hasBytes_ = false;          // some for which the record may not have the room
 };
 
 }  // namespace surveyjob::engine
