@@ -180,18 +180,20 @@ short KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
 // Beyond it nothing can qualify; null: there is none.
 Job::Border* KV7RecordIteratorC::border() {
   if (!isBorderKnown_) {
-    border_ = {};
+    const void* structure = nullptr;
+    std::uint8_t length = 0;
     if (wanted_) {
-      border_.structure = order_->isWholeKey ? wanted_->data() : nullptr;
+      structure = order_->isWholeKey ? wanted_->data() : nullptr;
     } else if (!order_->isByNumber()) {
       const std::size_t fixed = ignoresBorder_ ? 0 : selection_->fixedFields(*order_);
       const bool isWhole = order_->isWholeKey && fixed == fieldCount(*order_);
-      border_.length = isWhole ? 0 : widthOf(*order_, fixed);
-      border_.structure = isWhole || border_.length != 0 ? selection_->sample().data() : nullptr;
+      length = isWhole ? 0 : widthOf(*order_, fixed);
+      structure = isWhole || length != 0 ? selection_->sample().data() : nullptr;
     }
+    border_ = structure ? std::make_shared<Job::Border>(Job::Border{structure, length}) : nullptr;
     isBorderKnown_ = true;
   }
-  return border_.structure ? &border_ : nullptr;
+  return border_.get();
 }
 
 short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,

@@ -57,7 +57,7 @@ private:
   RecordPtr record_;
   RecordPtr wanted_;            // during a search for records with the key of this one
   bool ignoresBorder_ = false;  // during a search for a key beyond it
-  surveyjob::storage::Job::Border border_;
+  std::shared_ptr<surveyjob::storage::Job::Border> border_;
   bool isBorderKnown_ = false;
 };
 
