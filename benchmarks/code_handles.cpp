@@ -1,5 +1,5 @@
 // Codes at features and the values of their attributes, through the exported handles, beside SQLite
-// with the same columns and indexes.
+// with the same columns, indexes and constraints.
 #include <optional>
 #include <string>
 #include <vector>
@@ -87,18 +87,30 @@ private:
 
 class CodeTables {
 public:
-  CodeTables(const char* name, Syncing syncing) : database_(benchmarkDirectory() + name, syncing) {
+  CodeTables(const char* name, Syncing syncing, int featureCount)
+      : database_(benchmarkDirectory() + name, syncing) {
+    // As here, whatever is named must be there, and nothing has the same code or value twice.
+    database_.run("PRAGMA foreign_keys = ON");
     database_.run(
+        "CREATE TABLE features (id INTEGER PRIMARY KEY, name TEXT, application INTEGER, created"
+        " REAL, modified REAL, type INTEGER, status INTEGER);"
+        "CREATE TABLE descriptors (id INTEGER PRIMARY KEY, name TEXT);"
         "CREATE TABLE codes (id INTEGER PRIMARY KEY, owner_type INTEGER, flags INTEGER, owner"
-        " INTEGER, code INTEGER, edited REAL);"
+        " INTEGER REFERENCES features, code INTEGER REFERENCES descriptors, edited REAL,"
+        " UNIQUE (owner_type, owner, code));"
         "CREATE INDEX by_code ON codes (code);"
-        "CREATE INDEX by_owner ON codes (owner_type, owner);"
         "CREATE INDEX by_time ON codes (edited);"
-        "CREATE TABLE attributes (id INTEGER PRIMARY KEY, instance INTEGER, attribute INTEGER,"
-        " value REAL);"
-        "CREATE INDEX by_instance ON attributes (instance)");
+        "CREATE TABLE attributes (id INTEGER PRIMARY KEY, instance INTEGER REFERENCES codes,"
+        " attribute INTEGER REFERENCES descriptors, value REAL, UNIQUE (instance, attribute))");
+    database_.run(("WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " +
+                   std::to_string(featureCount) +
+                   ") INSERT INTO features SELECT i, i, 0, 0, 0, 0, 0 FROM n;"
+                   "INSERT INTO descriptors SELECT id, name FROM features WHERE id <= " +
+                   std::to_string(codesOfOne))
+                      .c_str());
     addCode_.emplace(database_, "INSERT INTO codes VALUES (?, 3, 0, ?, ?, ?)");
     addValue_.emplace(database_, "INSERT INTO attributes VALUES (NULL, ?, ?, ?)");
+    feature_.emplace(database_, "SELECT * FROM features WHERE id = ?");
     codes_.emplace(database_, "SELECT * FROM codes WHERE owner_type = 3 AND owner = ?");
     values_.emplace(database_, "SELECT * FROM attributes WHERE instance = ?");
   }
@@ -114,6 +126,12 @@ public:
     }
   }
   double read(int i) {
+    feature_->bind(i + 1);
+    check(feature_->step(), "the peer finds no feature");
+    std::int64_t feature = 0, application = 0, type = 0, status = 0;
+    char name[17] = {};
+    double created = 0, modified = 0;
+    feature_->read(feature, name, application, created, modified, type, status);
     double sum = 0;
     for (codes_->bind(i + 1); codes_->step();) {
       std::int64_t id = 0, ownerType = 0, flags = 0, owner = 0, code = 0;
@@ -131,13 +149,13 @@ public:
 
 private:
   Sqlite database_;
-  std::optional<Statement> addCode_, addValue_, codes_, values_;
+  std::optional<Statement> addCode_, addValue_, feature_, codes_, values_;
 };
 
 void codes() {
   {
     CodedJob job("CODES", L"LOW", features);
-    CodeTables peer("codes.sqlite", Syncing::off);
+    CodeTables peer("codes.sqlite", Syncing::off, features);
     const Pair adding = nanosecondsSideBySide(
         commits, 1,
         [&](int commit) {
@@ -166,7 +184,7 @@ void codes() {
              reading.peer / 1000, "us");
   }
   CodedJob job("CODING", L"MEDIUM", together);
-  CodeTables peer("coding.sqlite", Syncing::eachCommit);
+  CodeTables peer("coding.sqlite", Syncing::eachCommit, together);
   const Pair adding = nanosecondsSideBySide(
       durable, 100, [&](int i) { inHandleTransaction([&] { job.add(i, together); }); },
       [&](int i) {

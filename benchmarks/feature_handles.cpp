@@ -1,5 +1,6 @@
 // Lines on a map with their codes, through the exported handles, beside SQLite with an R*Tree and
 // indexes on the owners.
+#include <algorithm>
 #include <array>
 #include <optional>
 #include <string>
@@ -197,7 +198,15 @@ private:
     double created = 0, modified = 0;
     Points points;
     row.read(number, name, application, created, modified, type, status, points);
-    return points.back()[0] - points.front()[0];
+    double west = points[0][0], east = west, south = points[0][1], north = south;  // an envelope
+    for (const auto& [x, y, z] : points) {
+      west = std::min(west, x);
+      east = std::max(east, x);
+      south = std::min(south, y);
+      north = std::max(north, y);
+    }
+    check(south <= north, "the peer's line has no envelope");
+    return east - west;
   }
 
   Sqlite database_;

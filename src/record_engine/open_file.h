@@ -2,6 +2,7 @@
 // record_file.h on it.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -150,7 +151,7 @@ private:
   bool isStored(std::uint32_t record);
   bool addKey(const IDX_FIELD& field, const IDX_KEY& key, std::uint32_t record);
   void removeKey(const IDX_FIELD& field, const IDX_KEY& key, std::uint32_t record);
-  void readImage(IDX_TEMPLATE fields, Spot spot, RecordImage& image, bool copy);
+  void readImage(Spot spot, RecordImage& image, bool copy);
   Spot standOnCurrent();
   Status checkTemplate(IDX_TEMPLATE fields);
   Status checkForWriting(IDX_TEMPLATE fields, const void* record);
@@ -176,8 +177,8 @@ private:
   Pages pages_{file_, rules_};
   Tree tree_{pages_, rules_};
   Cursor cursors_[indexCount + 1];
-  std::vector<IDX_FIELD> checkedTemplate_;  // the last one that was found sound
-  std::uint16_t signature_ = 0;             // of that
+  std::array<SoundTemplate, 8> templates_;
+  SoundTemplate* template_ = templates_.data();  // the one that was checked last
   RecordImage image_;
   RecordImage oldImage_;
 

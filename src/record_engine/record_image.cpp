@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <type_traits>
 
 #include "record_engine/bytes.h"
 
@@ -44,26 +45,6 @@ constexpr std::size_t width(std::uint8_t type) {
       return 8;
     default:
       return 0;
-  }
-}
-
-// With a constant length the copy is one instruction.
-void copyNumber(std::uint8_t* to, const std::uint8_t* from, std::size_t length) {
-  switch (length) {
-    case 1:
-      *to = *from;
-      break;
-    case 2:
-      std::memcpy(to, from, 2);
-      break;
-    case 4:
-      std::memcpy(to, from, 4);
-      break;
-    case 8:
-      std::memcpy(to, from, 8);
-      break;
-    default:
-      std::memcpy(to, from, length);
   }
 }
 
@@ -152,6 +133,30 @@ Status checkTemplate(IDX_TEMPLATE fields, const KeyRules& rules) {
   return Status::ok;
 }
 
+SoundTemplate::SoundTemplate(IDX_TEMPLATE fields)
+    : fields_(fields.begin(), fields.end()), signature_(signatureOf(fields)) {
+  for (std::uint32_t i = 0; i < fields.size(); ++i) {
+    const IDX_FIELD& field = fields[i];
+    const std::size_t size = width(field.type);
+    widths_.push_back(isStored(field) ? static_cast<std::uint8_t>(size) : varies);
+    std::vector<Number>* const numbers = size == 1   ? &bytes_
+                                         : size == 2 ? &shorts_
+                                         : size == 4 ? &longs_
+                                         : size == 8 ? &doubles_
+                                                     : nullptr;
+    if (numbers) {
+      numbers->push_back({field.offset, i});
+    } else {
+      others_.push_back(i);
+    }
+  }
+}
+
+bool SoundTemplate::is(IDX_TEMPLATE fields) const {
+  return fields.size() == fields_.size() && !fields.empty() &&
+         std::memcmp(fields.data(), fields_.data(), fields.size_bytes()) == 0;
+}
+
 Status checkValues(IDX_TEMPLATE fields, const void* record) {
   for (const IDX_FIELD& field : fields) {
     const std::uint8_t type = letter(field);
@@ -210,7 +215,7 @@ KeySource valueIn(const IDX_FIELD& field, const void* record) {
 bool RecordImage::compose(IDX_TEMPLATE fields, std::uint16_t signature, const void* record,
                           std::uint8_t recordType, std::size_t capacity) {
   bytes_.resize(capacity);
-  values_.assign(fields.size(), {});
+  values_.assign(fields.size(), {nothing, 0});
   std::uint8_t* const begin = bytes_.data();
   std::uint8_t* const end = begin + capacity - 2;
   std::uint8_t* at = begin + headLength;
@@ -255,7 +260,7 @@ std::uint8_t* RecordImage::buffer(std::size_t capacity) {
   return bytes_.data();
 }
 
-Status RecordImage::parse(IDX_TEMPLATE fields, std::uint16_t signature, const std::uint8_t* image,
+Status RecordImage::parse(const SoundTemplate& sound, const std::uint8_t* image,
                           std::size_t length) {
   image_ = image;
   length_ = length;
@@ -266,56 +271,49 @@ Status RecordImage::parse(IDX_TEMPLATE fields, std::uint16_t signature, const st
   if (sum != checksum<std::int8_t>(image, length) && sum != checksum<std::uint8_t>(image, length)) {
     return Status::damagedRecord;
   }
-  if (load<std::uint16_t>(image) != signature) {
+  if (load<std::uint16_t>(image) != sound.signature_) {
     return Status::otherTemplate;
   }
-  if (values_.size() != fields.size()) {
-    values_.resize(fields.size());
-  }
-  KeySource* value = values_.data();
-  KeySource* const valuesEnd = value + fields.size();
-  hasBytes_ = false;
+  const std::size_t count = sound.fields_.size();
+  values_.assign(count, {nothing, 0});
+  KeySource* const values = values_.data();
+  const std::uint8_t* const widths = sound.widths_.data();
   const std::uint8_t* const end = image + length;
-  for (const std::uint8_t* at = image + headLength;;) {
-    if (end - at < 2) {
-      return Status::damagedRecord;
-    }
+  std::size_t next = 0;
+  for (const std::uint8_t* at = image + headLength;;) {  // where there is room for a number
     const std::size_t number = load<std::uint16_t>(at);
     at += 2;
-    if (number == endMark) {
-      std::fill(value, valuesEnd, KeySource{});
-      return Status::ok;
+    if (number < next || number >= count) {
+      return number == endMark ? Status::ok : Status::otherTemplate;
     }
-    if (number >= fields.size() || value > &values_[number] || !isStored(fields[number])) {
-      return Status::otherTemplate;
-    }
-    while (value != &values_[number]) {
-      *value++ = {};
-    }
-    const IDX_FIELD& field = fields[number];
-    std::size_t size = width(field.type);
-    if (size == 0 && field.type == 'B') {
-      if (end - at < 2) {
-        return Status::damagedRecord;
+    std::size_t size = widths[number];
+    if (size == SoundTemplate::varies) {
+      const std::uint8_t type = sound.fields_[number].type;
+      if (!isStored(sound.fields_[number])) {
+        return Status::otherTemplate;
       }
-      size = load<std::uint16_t>(at);
-      at += 2;
-      hasBytes_ |= field.bytes != IDX_BYTES::zeros;
-    } else if (size == 0 && field.type == 'S') {
-      size = strnlen(reinterpret_cast<const char*>(at), static_cast<std::size_t>(end - at)) + 1;
+      if (type == 'B') {
+        if (end - at < 2) {
+          return Status::damagedRecord;
+        }
+        size = load<std::uint16_t>(at);
+        at += 2;
+      } else if (type == 'S') {
+        size = strnlen(reinterpret_cast<const char*>(at), static_cast<std::size_t>(end - at)) + 1;
+      }
     }
-    if (size > static_cast<std::size_t>(end - at)) {
+    if (size + 2 > static_cast<std::size_t>(end - at)) {  // with the next number
       return Status::damagedRecord;
     }
-    *value++ = {at, size};
+    values[number] = {at, size};
+    next = number + 1;
     at += size;
   }
 }
 
-Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
-  auto* const base = static_cast<std::uint8_t*>(record);
-  for (std::size_t i = 0; hasBytes_ && i < fields.size(); ++i) {
-    const IDX_FIELD& field = fields[i];
+Status RecordImage::extract(const SoundTemplate& sound, void* record) const {
+  for (const std::uint32_t i : sound.others_) {
+    const IDX_FIELD& field = sound.fields_[i];
     if (field.type == 'B' && field.bytes != IDX_BYTES::zeros && has(i)) {
       const KeySource there = valueIn(field, record);
       const std::size_t room = field.bytes == IDX_BYTES::inRecord ? field.length : there.length;
@@ -324,12 +322,25 @@ Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
       }
     }
   }
-  for (std::size_t i = 0; i < fields.size(); ++i) {
-    const IDX_FIELD& field = fields[i];
+  auto* const base = static_cast<std::uint8_t*>(record);
+  // With a constant width each copy is one instruction.
+  const auto putNumbers = [base, values = values_.data()]<std::size_t size>(
+                              std::span<const SoundTemplate::Number> numbers,
+                              std::integral_constant<std::size_t, size>) {
+    for (const SoundTemplate::Number& number : numbers) {
+      std::memcpy(base + number.offset, values[number.field].bytes, size);
+    }
+  };
+  putNumbers(sound.bytes_, std::integral_constant<std::size_t, 1>());
+  putNumbers(sound.shorts_, std::integral_constant<std::size_t, 2>());
+  putNumbers(sound.longs_, std::integral_constant<std::size_t, 4>());
+  putNumbers(sound.doubles_, std::integral_constant<std::size_t, 8>());
+  for (const std::uint32_t i : sound.others_) {
+    const IDX_FIELD& field = sound.fields_[i];
     const KeySource value = values_[i];
     std::uint8_t* place = base + field.offset;
     if (const std::size_t size = width(field.type); size != 0) {
-      copyNumber(place, value.bytes ? value.bytes : zeros, size);
+      std::memcpy(place, value.bytes, size);
     } else if (field.type == 'S' && field.length != 0) {
       const std::size_t length =
           std::min<std::size_t>(value.length != 0 ? value.length - 1 : 0, field.length - 1);
@@ -355,16 +366,19 @@ Status RecordImage::extract(IDX_TEMPLATE fields, void* record) const {
 Status RecordImage::key(IDX_TEMPLATE fields, std::size_t field, const KeyRules& rules,
                         IDX_KEY& key) const {
   const int index = fields[field].keyNo;
+  const auto valueOf = [this](std::size_t number) {
+    return has(number) ? values_[number] : KeySource{};
+  };
   if (fields[field].type != 'X') {
-    return rules.build(index, values_[field], key);
+    return rules.build(index, valueOf(field), key);
   }
   return rules.buildCompound(
       index,
-      [this](std::uint32_t number, KeySource& value) {
+      [&](std::uint32_t number, KeySource& value) {
         if (number >= values_.size()) {
           return Status::noField;
         }
-        value = values_[number];
+        value = valueOf(number);
         return Status::ok;
       },
       key);

@@ -106,20 +106,21 @@ void OpenFile::removeKey(const IDX_FIELD& field, const IDX_KEY& key, std::uint32
   tree_.remove(field.keyNo, key, record);
 }
 
-// The same template comes again and again, and comparing it costs less than checking it.
+// The same templates come again and again, one for each class of records that share the file.
 Status OpenFile::checkTemplate(IDX_TEMPLATE fields) {
-  if (!fields.empty() && fields.size() == checkedTemplate_.size() &&
-      std::memcmp(fields.data(), checkedTemplate_.data(), fields.size_bytes()) == 0) {
+  if (template_->is(fields)) {
+    return Status::ok;
+  }
+  const auto known = std::ranges::find_if(
+      templates_, [&](const SoundTemplate& sound) { return sound.is(fields); });
+  if (known != templates_.end()) {
+    template_ = &*known;
     return Status::ok;
   }
   const Status status = engine::checkTemplate(fields, rules_);
   if (status == Status::ok) {
-    signature_ = signatureOf(fields);
-    try {
-      checkedTemplate_.assign(fields.begin(), fields.end());
-    } catch (const std::bad_alloc&) {
-      checkedTemplate_.clear();
-    }
+    template_ = template_ == &templates_.back() ? &templates_.front() : template_ + 1;
+    *template_ = SoundTemplate(fields);
   }
   return status;
 }
@@ -185,7 +186,7 @@ Status OpenFile::insert(IDX_TEMPLATE fields, const void* record) {
   std::uint32_t number = IDX_NONE;
   status = writing([&] {
     number = takeNumber(preset);
-    if (!image_.compose(fields, signature_, record, face_.recordType, imageCapacity)) {
+    if (!image_.compose(fields, template_->signature(), record, face_.recordType, imageCapacity)) {
       return Status::bufferTooSmall;
     }
     tree_.reserve(pagesFor(fields));
@@ -218,7 +219,7 @@ Status OpenFile::insert(IDX_TEMPLATE fields, const void* record) {
 
 // Takes a record apart, with the template that was checked last. Without a copy what it gives is
 // good until a page is changed.
-void OpenFile::readImage(IDX_TEMPLATE fields, Spot spot, RecordImage& image, bool copy) {
+void OpenFile::readImage(Spot spot, RecordImage& image, bool copy) {
   const Entry entry = spot.entry();
   const std::uint8_t* bytes = entry.bytes + 8;
   auto length = static_cast<std::size_t>(entry.size() - 8);
@@ -228,7 +229,7 @@ void OpenFile::readImage(IDX_TEMPLATE fields, Spot spot, RecordImage& image, boo
     require(length <= imageCapacity, Status::bufferTooSmall);
     bytes = buffer;
   }
-  const Status status = image.parse(fields, signature_, bytes, length);
+  const Status status = image.parse(*template_, bytes, length);
   require(status == Status::ok, status);
 }
 
@@ -245,8 +246,8 @@ Status OpenFile::read(IDX_TEMPLATE fields, void* record) {
     if (!spot) {
       return face_.currentRecord == IDX_NONE ? Status::noCurrentRecord : Status::notFound;
     }
-    readImage(fields, spot, image_, false);
-    const Status extracted = image_.extract(fields, record);
+    readImage(spot, image_, false);
+    const Status extracted = image_.extract(*template_, record);
     if (extracted == Status::ok) {
       face_.recordType = image_.recordType();
     }
@@ -305,10 +306,10 @@ Status OpenFile::rewrite(IDX_TEMPLATE fields, const void* record) {
       return Status::recordMissing;
     }
     const std::uint32_t number = face_.currentRecord;
-    if (!image_.compose(fields, signature_, record, face_.recordType, imageCapacity)) {
+    if (!image_.compose(fields, template_->signature(), record, face_.recordType, imageCapacity)) {
       return Status::bufferTooSmall;
     }
-    readImage(fields, spot, oldImage_, true);
+    readImage(spot, oldImage_, true);
     if (oldImage_.length() == image_.length() &&
         std::memcmp(oldImage_.bytes(), image_.bytes(), image_.length()) == 0) {
       return Status::ok;
@@ -361,7 +362,7 @@ Status OpenFile::erase(IDX_TEMPLATE fields) {
       return Status::recordMissing;
     }
     const std::uint32_t number = face_.currentRecord;
-    readImage(fields, spot, oldImage_, true);
+    readImage(spot, oldImage_, true);
     IDX_KEY key;
     for (std::size_t i = 0; i < fields.size(); ++i) {
       if (hasKey(fields[i]) && oldImage_.has(i) &&

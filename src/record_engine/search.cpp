@@ -152,15 +152,15 @@ Status OpenFile::find(int index, const void* key, int keyType, IDX_COMPARE compa
   if (keyType != type && keyType != 'N' && keyType != 'E' && !(keyType == 'S' && type == 0)) {
     return Status::keyTypeDiffers;
   }
-  IDX_KEY wanted;
-  Status status = rules_.copy(index, key, wanted);
+  const auto* const wanted = static_cast<const std::uint8_t*>(key);
+  Status status = rules_.length(index, wanted, maxKeyLength) < 0 ? Status::textTooLong : Status::ok;
   if (status == Status::ok && index == recordIndex && releaseLock() != Status::ok) {
     status = Status::releaseFailed;
   }
   if (status == Status::ok) {
     status = reading([&] {
       cursors_[index].crossings = 0;
-      const auto place = [&](Bound::Where where) { return Bound{index, where, wanted.bytes}; };
+      const auto place = [&](Bound::Where where) { return Bound{index, where, wanted}; };
       if (compare == IDX_COMPARE::greater) {
         return arrive(index, tree_.behind(place(Bound::behindKey)), Cursor::behindLast);
       }
@@ -169,8 +169,7 @@ Status OpenFile::find(int index, const void* key, int keyType, IDX_COMPARE compa
                       Cursor::beforeFirst);
       }
       const Spot spot = tree_.behind(place(Bound::beforeKey));
-      const bool same =
-          spot.isOf(index) && rules_.compare(index, spot.entry().key(), wanted.bytes) == 0;
+      const bool same = spot.isOf(index) && rules_.compare(index, spot.entry().key(), wanted) == 0;
       if (!same && compare == IDX_COMPARE::lessOrEqual) {
         return arrive(index, firstPiece(tree_.before(place(Bound::beforeKey)), index),
                       Cursor::beforeFirst);
@@ -213,12 +212,10 @@ bool OpenFile::standsOn(int index, const void* key, const std::uint32_t* record)
   if (cursor.state != Cursor::on || (record && cursor.value != *record)) {
     return false;
   }
-  if (key) {
-    IDX_KEY wanted;
-    if (rules_.copy(index, key, wanted) != Status::ok ||
-        rules_.compare(index, cursor.key.bytes, wanted.bytes) != 0) {
-      return false;
-    }
+  if (const auto* const wanted = static_cast<const std::uint8_t*>(key);
+      wanted && (rules_.length(index, wanted, maxKeyLength) < 0 ||
+                 rules_.compare(index, cursor.key.bytes, wanted) != 0)) {
+    return false;
   }
   if (cursor.stamp == pages_.stamp() && (!shared() || readDepth_ != 0)) {
     return true;  // nothing can have changed since

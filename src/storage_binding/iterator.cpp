@@ -49,7 +49,7 @@ void KV7IteratorImplC::stepBack() {
 
 void KV7IteratorImplC::getElement(d_Ref_AnyC& reference) const {
   if (isValid_) {
-    reference = d_Ref_AnyC({opening_.getDatabase(), stored_->id, current_});
+    reference.setObjectId({opening_.getDatabase(), stored_->id, current_});
   }
 }
 

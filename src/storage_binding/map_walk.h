@@ -19,9 +19,9 @@ namespace ODM {
 class MapWalkC {
 public:
   MapWalkC() = default;
-  /// Over these records, in place of a search.
-  explicit MapWalkC(std::vector<std::uint32_t> numbers)
-      : found_(std::make_shared<FoundT>(FoundT{std::move(numbers), {}, true})) {}
+  /// Over these records, in place of a search, from behind so many of them on.
+  explicit MapWalkC(std::vector<std::uint32_t> numbers, std::size_t next = 0)
+      : found_(std::make_shared<FoundT>(FoundT{std::move(numbers), {}, true})), next_(next) {}
 
   /// As KV7RecordIteratorC::read, through the filter that the library has just now.
   short read(const StoredClassT& stored, short handle, KV7_SEQUENCE sequence, RecordPtr& record);

@@ -74,8 +74,13 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if (sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last) {
     walksList_ = false;
     if (selection_->orderOfFew() && order_ == &stored_->orders[0]) {
-      if (const short status = listFew(handle); status != KV7_OK) {
+      RecordPtr only;
+      if (const short status = listFew(handle, only); status != KV7_OK) {
         return status;
+      }
+      if (only) {
+        record_ = std::move(only);
+        return KV7_OK;
       }
     }
   }
@@ -97,7 +102,9 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if (goesInCircles(scope.job(), sequence)) {
     return KV7_INVALID_DATA;
   }
-  const short status = readWithinBorder(handle, scope.job(), *next, state, sequence);
+  scope.job().border = isCurrent ? nullptr : border();
+  const short status = stored_->record.read(handle, next->data(), state, sequence, scanAllowance);
+  scope.job().border = nullptr;
   if (isDelivered(status)) {
     state_ = state;
     record_ = std::move(next);
@@ -153,13 +160,15 @@ bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
   return false;
 }
 
-// Without this, who looks for one of a million would read them all.
-short KV7RecordIteratorC::listFew(short handle) {
+// Without this, who looks for one of a million would read them all. One that is alone is handed out
+// at once.
+short KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
   KV7RecordIteratorC few(*stored_, selection_, *selection_->orderOfFew());
   std::vector<std::uint32_t> numbers;
   short status = few.read(handle, KV7_SEQUENCE::First);
   for (; isDelivered(status); status = few.read(handle, KV7_SEQUENCE::Next)) {
     if (status == KV7_OK) {
+      only = numbers.empty() ? few.record() : nullptr;
       numbers.push_back(few.record()->number());
     }
   }
@@ -167,38 +176,28 @@ short KV7RecordIteratorC::listFew(short handle) {
     return status;
   }
   std::ranges::sort(numbers);
-  mapWalk_ = MapWalkC(std::move(numbers));
+  mapWalk_ = MapWalkC(std::move(numbers), only ? 1 : 0);
   walksList_ = true;
   return KV7_OK;
 }
 
-short KV7RecordIteratorC::readWithinBorder(short handle, Job& job, RecordC& record,
-                                           KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence) const {
-  const auto read = [&] {
-    return stored_->record.read(handle, record.data(), state, sequence, scanAllowance);
-  };
-  Job::Border border;
-  if (sequence == KV7_SEQUENCE::Current || order_->isByNumber()) {
-    return read();
-  }
-  if (wanted_) {
-    if (!order_->isWholeKey) {
-      return read();
+// Beyond it nothing can qualify; null: there is none.
+Job::Border* KV7RecordIteratorC::border() {
+  if (!isBorderKnown_) {
+    const void* structure = nullptr;
+    std::uint8_t length = 0;
+    if (wanted_) {
+      structure = order_->isWholeKey ? wanted_->data() : nullptr;
+    } else if (!order_->isByNumber()) {
+      const std::size_t fixed = ignoresBorder_ ? 0 : selection_->fixedFields(*order_);
+      const bool isWhole = order_->isWholeKey && fixed == fieldCount(*order_);
+      length = isWhole ? 0 : widthOf(*order_, fixed);
+      structure = isWhole || length != 0 ? selection_->sample().data() : nullptr;
     }
-    border.structure = wanted_->data();
-  } else {
-    const std::size_t fixed = ignoresBorder_ ? 0 : selection_->fixedFields(*order_);
-    const bool isWhole = order_->isWholeKey && fixed == fieldCount(*order_);
-    border.length = isWhole ? 0 : widthOf(*order_, fixed);
-    if (!isWhole && border.length == 0) {
-      return read();
-    }
-    border.structure = selection_->sample().data();
+    border_ = structure ? std::make_shared<Job::Border>(Job::Border{structure, length}) : nullptr;
+    isBorderKnown_ = true;
   }
-  job.border = &border;
-  const short status = read();
-  job.border = nullptr;
-  return status;
+  return border_.get();
 }
 
 short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,
@@ -217,6 +216,7 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
   walksList_ = false;
   wanted_ = nullptr;
   ignoresBorder_ = false;
+  isBorderKnown_ = false;
   return isSame || order.isByNumber() ? searchNumber(handle, key, order, comparison, search)
                                       : searchKey(handle, key, order, comparison, search);
 }
@@ -306,6 +306,7 @@ void KV7RecordIteratorC::standOn(RecordPtr record, const KeyOrderT& order) {
 void KV7RecordIteratorC::endSearch() {
   wanted_ = nullptr;
   ignoresBorder_ = false;
+  isBorderKnown_ = false;
 }
 
 }  // namespace ODM

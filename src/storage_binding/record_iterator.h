@@ -49,9 +49,8 @@ private:
   void standOn(RecordPtr record, const KeyOrderT& order);
 
   short prepareFilters(short handle);
-  short listFew(short handle);
-  short readWithinBorder(short handle, surveyjob::storage::Job& job, RecordC& record,
-                         KV7_ITERATORSTATE& state, KV7_SEQUENCE sequence) const;
+  short listFew(short handle, RecordPtr& only);
+  surveyjob::storage::Job::Border* border();
   std::uint16_t indexOf(const KeyOrderT& order) const;
   bool goesInCircles(surveyjob::storage::Job& job, KV7_SEQUENCE sequence);
 
@@ -67,6 +66,8 @@ private:
   RecordPtr record_;
   RecordPtr wanted_;            // during a search for records with the key of this one
   bool ignoresBorder_ = false;  // during a search for a key beyond it
+  std::shared_ptr<surveyjob::storage::Job::Border> border_;
+  bool isBorderKnown_ = false;
 };
 
 }  // namespace ODM

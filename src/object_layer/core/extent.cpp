@@ -97,6 +97,18 @@ void d_Iterator_Ref_BaseC::currentElement(d_Ref_AnyC& reference) const {
   iterator_->getElement(reference);
 }
 
+bool d_Iterator_Ref_BaseC::takeNext(d_Ref_AnyC& reference) {
+  checkImpl();
+  if (!iterator_->notDone()) {
+    return false;
+  }
+  iterator_->getElement(reference);
+  const TurnC turn;
+  opening_.check();  // somebody may have closed the database meanwhile
+  iterator_->advance();
+  return true;
+}
+
 d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEnumT classId)
     : flag_(flag), classId_(classId) {
   if (!database) {

@@ -65,6 +65,8 @@ protected:
   static void checkCopySource(const d_Iterator_Ref_BaseC& source);
   /// The current element; its class is not tested.
   void currentElement(d_Ref_AnyC& reference) const;
+  /// The same, and moves on. False, with the reference untouched, at the end.
+  bool takeNext(d_Ref_AnyC& reference);
 
 private:
   std::unique_ptr<IteratorImplI> iterator_;
@@ -84,14 +86,7 @@ public:
     return element;
   }
   /// Hands out the current element and moves on. False, with the reference untouched, at the end.
-  bool next(d_RefC<T>& element) {
-    if (!not_done()) {
-      return false;
-    }
-    currentElement(element);
-    advance();
-    return true;
-  }
+  bool next(d_RefC<T>& element) { return takeNext(element); }
 };
 
 /// Queries wait for the transaction of another task. A filter, a criterion and a tester may be

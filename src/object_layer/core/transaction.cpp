@@ -325,6 +325,7 @@ void d_TransactionC::reset() {
     }
   }
   databases_.clear();
+  recent_ = nullptr;
   while (!held_.empty()) {
     d_ObjectC* const object = held_.back();
     letGo(object);
@@ -335,11 +336,20 @@ void d_TransactionC::reset() {
 
 // ---- Objects
 
-d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& database) {
+const d_TransactionC::Enlisted* d_TransactionC::find(
+    const DatabaseRegistryHandleC& database) const {
+  if (recent_ && recent_->first == database) {
+    return &recent_->second;
+  }
   const auto found = databases_.find(database);
+  return found != databases_.end() ? &found->second : nullptr;
+}
+
+d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& database) {
+  Enlisted* const found = find(database);
   const std::uint32_t opening = database.getOpenings();
-  if (found != databases_.end() && (found->second.opening == opening || !database.isOpen())) {
-    return found->second;
+  if (found && (found->opening == opening || !database.isOpen())) {
+    return *found;
   }
   if (!database.isOpen() || !database.getDatabase()) {
     raise(ERR_Database_Closed);
@@ -349,8 +359,8 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& 
     raise(ERR_Not_Connected);
   }
   const std::uint32_t contents = database.getContents();
-  if (found != databases_.end() && found->second.contents != contents) {
-    forgetContents(found->second);
+  if (found && found->contents != contents) {
+    forgetContents(*found);
   }
   const auto [place, isNew] = databases_.try_emplace(database);
   try {
@@ -363,6 +373,7 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& 
   }
   place->second.opening = opening;
   place->second.contents = contents;
+  recent_ = &*place;
   return place->second;
 }
 
@@ -422,7 +433,7 @@ d_ObjectC* d_TransactionC::loadObject(const d_ObjectC::ObjectIdC& id) {
   std::unique_ptr<d_ObjectC> object = readObject(id);
   if (object) {
     hold(object.get());
-    databases_.find(id.getDatabase())->second.loaded.add(id, object.get());
+    find(id.getDatabase())->loaded.add(id, object.get());
   }
   return object.release();
 }
@@ -478,22 +489,22 @@ void d_TransactionC::deleteStored(d_ObjectC& object) {
 
 void d_TransactionC::forgetObject(d_ObjectC* object) noexcept {
   letGo(object);
-  const auto place = databases_.find(object->getObjectId().getDatabase());
-  if (place == databases_.end()) {
+  Enlisted* const enlisted = find(object->getObjectId().getDatabase());
+  if (!enlisted) {
     return;
   }
-  place->second.loaded.remove(object->getObjectId(), object);
-  if (place->second.work) {
-    place->second.work->removeObject(object);
+  enlisted->loaded.remove(object->getObjectId(), object);
+  if (enlisted->work) {
+    enlisted->work->removeObject(object);
   }
 }
 
 bool d_TransactionC::lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& object) const {
-  const auto database = databases_.find(id.getDatabase());
-  if (database == databases_.end() || !id.getDatabase().hasContents(database->second.contents)) {
+  const Enlisted* const enlisted = find(id.getDatabase());
+  if (!enlisted || !id.getDatabase().hasContents(enlisted->contents)) {
     return false;
   }
-  const ObjectTableC::EntryT* const found = database->second.loaded.find(id);
+  const ObjectTableC::EntryT* const found = enlisted->loaded.find(id);
   if (!found) {
     return false;
   }
@@ -506,12 +517,11 @@ void d_TransactionC::rekeyObject(d_ObjectC* object, const d_ObjectC::ObjectIdC& 
   if (from == to) {
     return;
   }
-  if (const auto place = databases_.find(to.getDatabase());
-      place != databases_.end() && to.isStored()) {
-    place->second.loaded.put(to, object);
+  if (Enlisted* const enlisted = find(to.getDatabase()); enlisted && to.isStored()) {
+    enlisted->loaded.put(to, object);
   }
-  if (const auto place = databases_.find(from.getDatabase()); place != databases_.end()) {
-    place->second.loaded.remove(from, object);
+  if (Enlisted* const enlisted = find(from.getDatabase())) {
+    enlisted->loaded.remove(from, object);
   }
 }
 
@@ -530,8 +540,8 @@ void d_TransactionC::renumber(const d_ObjectC::ObjectIdC& from, const d_ObjectC:
   const bool isKnown = lookupLoaded(from, object);
   if (object) {
     object->setObjectId(to);
-  } else if (const auto place = databases_.find(from.getDatabase()); place != databases_.end()) {
-    ObjectTableC& loaded = place->second.loaded;
+  } else if (Enlisted* const enlisted = find(from.getDatabase())) {
+    ObjectTableC& loaded = enlisted->loaded;
     loaded.remove(to, nullptr);  // a deleted one had the number
     if (isKnown) {
       loaded.remove(from, nullptr);

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "object_layer/core/locks.h"
@@ -107,6 +108,11 @@ private:
 
   void takeLock();
   void leaveSlot();
+  /// Null as long as the database is not enlisted.
+  const Enlisted* find(const DatabaseRegistryHandleC& database) const;
+  Enlisted* find(const DatabaseRegistryHandleC& database) {
+    return const_cast<Enlisted*>(std::as_const(*this).find(database));
+  }
   Enlisted& enlist(const DatabaseRegistryHandleC& database);
   static void forgetContents(Enlisted& enlisted);
   void checkHeld(const d_ObjectC& object) const;
@@ -127,6 +133,7 @@ private:
   bool allowDirtyReadOnly_ = false;
   std::vector<d_ObjectC*> held_;  // every object that it frees at its end
   Databases databases_;
+  Databases::value_type* recent_ = nullptr;  // the one that was enlisted last, mostly the only one
   std::optional<ObjectLayerLock> lock_;
   std::shared_ptr<TaskSlot> slot_;  // of the task that began the transaction
 };

@@ -130,9 +130,10 @@ public:
   struct Border {
     const void* structure = nullptr;
     std::uint8_t length = 0;  // of the beginning, of a key of several fields; 0: the whole key
+    IDX_KEY key = {};         // made by the first read
   };
   /// Set for one call: reading in order begins and ends there.
-  const Border* border = nullptr;
+  Border* border = nullptr;
 
   /// The direction in which points were read last.
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;

@@ -75,7 +75,7 @@ public:
         filter_.idRangeCount == 0) {
       onlyId_ = idOf(filter_.pointIds[0]);
     }
-    if (isFiltered_) {
+    if (isFiltered_ && (index != pointIdIndex || onlyId_.empty())) {
       limits_.emplace(filter_, id, index);
     }
   }

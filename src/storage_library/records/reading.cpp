@@ -46,7 +46,8 @@ Status position(Job& job, const RecordClass& row, const void* last, const KV7_IT
     } else if (file.currentRecord == IDX_NONE) {
       (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
     }
-    return standsOnClass(job, row) ? Status::ok : Status::notFound;
+    const bool isInside = !border || IDX_StandsOnKey(file, job.currentIndex(row.id), border->bytes);
+    return isInside && standsOnClass(job, row) ? Status::ok : Status::notFound;
   }
   if (state && state->recordNumber == 0) {  // nothing was delivered yet
     sequence = sequence == KV7_SEQUENCE::Next       ? KV7_SEQUENCE::First
@@ -74,13 +75,18 @@ Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const
                         : isAtEnd && isOrderedByClass(row, index)
                             ? findEnd(file, row, sequence)
                             : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
-  while (isAtEntry(status) && !standsOnClass(job, row)) {
-    if (isOrderedByClass(row, index) || (border && !IDX_StandsOnKey(file, index, border->bytes))) {
-      return Status::notFound;
+  for (; isAtEntry(status); status = IDX_Step(file, index, move)) {
+    if (border && !IDX_StandsOnKey(file, index, border->bytes)) {
+      break;
     }
-    status = IDX_Step(file, index, move);
+    if (standsOnClass(job, row)) {
+      return Status::ok;
+    }
+    if (isOrderedByClass(row, index)) {
+      break;
+    }
   }
-  return status == EngineStatus::ok ? Status::ok : Status::notFound;
+  return Status::notFound;
 }
 
 }  // namespace
@@ -114,7 +120,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   const int index = job.currentIndex(row.id);
   ScanCounter counter(scanAllowance);
   bool isUsedUp = false;
-  while (!key || IDX_StandsOnKey(file, index, key->bytes)) {
+  for (;;) {
     // The current record may be read without its index standing on it.
     if (!filter || sequence == KV7_SEQUENCE::Current ||
         filter->acceptsKey(filters, index, IDX_CurrentKey(file, index))) {
@@ -137,10 +143,9 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
     // A damaged record must not hide those behind it.
     if (sequence == KV7_SEQUENCE::Current ||
         stepWithin(job, row, onwards(sequence), key) != Status::ok) {
-      break;
+      return Status::noMoreRecords;
     }
   }
-  return Status::noMoreRecords;
 }
 
 namespace {
@@ -174,16 +179,18 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
   if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
     return status == Status::noFile ? Status::noMoreRecords : status;
   }
-  const Job::Border* const asked = job.border;
-  if (!asked) {
-    return deliver(job, row, last, state, sequence, scanAllowance, record, nullptr);
+  Job::Border* const border = job.border;
+  if (border && border->key.length == 0) {
+    const KeyRun run = border->length == 0
+                           ? KeyRun(job, row, state.index, border->structure)
+                           : KeyRun(job, row, state.index, border->structure, border->length);
+    if (!run.key()) {
+      return Status::noMoreRecords;
+    }
+    border->key = *run.key();
   }
-  const KeyRun border = asked->length == 0
-                            ? KeyRun(job, row, state.index, asked->structure)
-                            : KeyRun(job, row, state.index, asked->structure, asked->length);
-  return border.key()
-             ? deliver(job, row, last, state, sequence, scanAllowance, record, border.key())
-             : Status::noMoreRecords;
+  return deliver(job, row, last, state, sequence, scanAllowance, record,
+                 border ? &border->key : nullptr);
 }
 
 Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,
