@@ -251,9 +251,6 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
     return KV7_OK;
   }
 
-  if (stored_->widenKey && comparison != CT_Equal) {
-    stored_->widenKey(found->data());
-  }
   // A step back from what comes behind them leads to those before a key.
   const short status = find(order, comparison == CT_Equal           ? KV7_COMPTYPE::Equal
                                    : comparison == CT_Greater_Equal ? KV7_COMPTYPE::GreaterOrEqual
