@@ -118,6 +118,9 @@ bool KV7ExtentImplC::find(IteratorImplI* iterator, const d_ObjectC* key,
   if (stored_->writeKey) {
     stored_->writeKey(*key, record->data());
   }
+  if (stored_->widenKey && comparison != CT_Equal) {
+    stored_->widenKey(record->data());
+  }
   return cursor->find(record, order, isDescending(criterion), comparison);
 }
 

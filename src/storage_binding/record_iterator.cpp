@@ -252,9 +252,6 @@ short KV7RecordIteratorC::searchNumber(short handle, const RecordPtr& key, const
 short KV7RecordIteratorC::searchKey(short handle, const RecordPtr& key, const KeyOrderT& order,
                                     CompareTypeEnumT comparison, SearchT& search) {
   const std::shared_ptr<RecordC> found = copyOf(*key);
-  if (stored_->widenKey && comparison != CT_Equal) {
-    stored_->widenKey(found->data());
-  }
   // A step back from what comes behind them leads to those before a key.
   const short status = find(handle, *found, order,
                             comparison == CT_Equal           ? KV7_COMPTYPE::Equal

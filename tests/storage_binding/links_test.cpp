@@ -185,6 +185,17 @@ protected:
       link(number, names);
     }
   }
+  /// Two of a kind that must not name the same ones.
+  void exchange(int number) {
+    const Kind kind = nodes.at(number).kind;
+    const auto other = std::ranges::find_if(
+        nodes, [&](const auto& each) { return each.first != number && each.second.kind == kind; });
+    if ((kind == relation || kind == use) && other != nodes.end()) {
+      const std::vector<int> names = nodes.at(number).names;
+      link(number, other->second.names);
+      link(other->first, names);
+    }
+  }
   /// With all that name it.
   void remove(int number) {
     if (nodes.at(number).kind == position && !nodes.at(number).object.hasUniqueId()) {
@@ -241,7 +252,17 @@ TEST_F(LinksTest, ComeAndGoInAnyOrder) {
         add();
       } else {
         const int number = std::next(nodes.begin(), below(nodes.size()))->first;
-        below(4) == 0 ? remove(number) : relink(number);
+        switch (below(8)) {
+          case 0:
+            exchange(number);
+            break;
+          case 1:
+          case 2:
+            remove(number);
+            break;
+          default:
+            relink(number);
+        }
       }
     }
     if (below(5) == 0) {

@@ -533,6 +533,44 @@ TEST_F(QueriesTest, CodeDescriptors) {
        }});
 }
 
+// Which of them is found depends on the use that the key names, and on the filter.
+TEST_F(QueriesTest, CodesWithOneId) {
+  inTransaction([&] {
+    for (const std::uint32_t use : {1, 2, 3}) {
+      auto* const code = createObject<CodeDescriptorC>(&job->database);
+      code->setCodeId(L"oak");
+      code->setIntendedUse(use);
+      code->setCodeGroup(groups[9 - use]);
+    }
+  });
+  const struct {
+    std::uint32_t wanted, allowed, found;  // 0: any, 0: all, 0: none
+  } searches[] = {{2, 0, 2},      {2, 1 << 2, 2}, {2, 1 << 3, 0}, {0, 1 << 1, 1},
+                  {0, 1 << 2, 2}, {0, 1 << 3, 3}, {0, 1 << 4, 0}};
+  d_TransactionC transaction;
+  transaction.begin();
+  const d_ExtentC<CodeDescriptorC> extent(&job->database);
+  const SortCriterionC<CodeDescriptorC> byId(SO_Ascending, 1);
+  for (const auto& [wanted, allowed, found] : searches) {
+    SCOPED_TRACE(testing::Message() << wanted << " among " << allowed);
+    CodeDescriptorC key;
+    key.setCodeId(L"oak");
+    key.setIntendedUse(wanted);
+    const CodeDescrIntendedUseFilterC filter(allowed, false);
+    d_IteratorC<CodeDescriptorC> iterator;
+    extent.select(&filter, &byId, iterator);
+    ASSERT_EQ(extent.find(iterator, key, &byId, CT_Equal), found != 0);
+    if (found != 0) {
+      EXPECT_EQ(iterator.get_element()->getIntendedUse(), found);
+    }
+  }
+  // Its place in the order of ids does not depend on the use.
+  d_IteratorC<CodeDescriptorC> iterator;
+  extent.setup_iterator(&byId, iterator);
+  codes[0]->setIntendedUse(5);
+  EXPECT_TRUE(extent.find(iterator, *codes[0].ptr(), &byId, CT_Same_Object));
+}
+
 TEST_F(QueriesTest, Features) {
   const FeatureC::GeometryPtrC line(new GMP::Polyline2DC);
   compare<FeatureC>(

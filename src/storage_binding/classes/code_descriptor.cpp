@@ -49,6 +49,14 @@ void selectUses(const CodeDescrIntendedUseFilterC& filter, SelectionC& selection
   }
 }
 
+// Several codes may have one id, each for a use of its own. Who looks for the id may name a use.
+constexpr KeyFieldT useIfNamed = {
+    [](const void* record, const void* wanted) {
+      const std::uint8_t use = static_cast<const KV7_CODE_DESCRIPTOR*>(wanted)->CDeIntUse;
+      return use == 0 || use == static_cast<const KV7_CODE_DESCRIPTOR*>(record)->CDeIntUse;
+    },
+    0};
+
 struct CodeDescriptors {
   using Object = CodeDescriptorC;
   using Structure = KV7_CODE_DESCRIPTOR;
@@ -56,7 +64,7 @@ struct CodeDescriptors {
   static constexpr KV7_RECTYPE type = KV7_RECTYPE::CodeDescriptor;
   static constexpr KeyOrderT orders[] = {
       byNumber(KV7_KEYTYPE::CodeDescriptorNumber),
-      orderBy<&Structure::CDeID>(KV7_KEYTYPE::CodeDescriptorId),
+      {KV7_KEYTYPE::CodeDescriptorId, {&keyField<&Structure::CDeID>, &useIfNamed}, false},
       orderBy<&Structure::CDeDescr>(KV7_KEYTYPE::CodeDescriptorDescription),
       orderBy<&Structure::CDeUsageT>(KV7_KEYTYPE::CodeDescriptorUsageTime),
       orderBy<&Structure::CDeSCut>(KV7_KEYTYPE::CodeDescriptorShortcut),
