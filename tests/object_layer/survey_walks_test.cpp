@@ -158,10 +158,10 @@ TEST_F(AllIteratorTest, MergesFourStreamsByTime) {
   EXPECT_EQ(errorOf([&] { walk.advance(); }), ERR_Iterator_Exhausted);
   EXPECT_EQ(errorOf([&] { walk.getCurrentFreeCode(); }), ERR_Iterator_Exhausted);
 
-  // An item with a negative time ends its stream.
+  // A program that knows no time may have written any.
   createItem<FreeCodeC>(-1);
   transaction.checkpoint();
-  EXPECT_EQ(walkWithout(0), "6568");
+  EXPECT_EQ(walkWithout(0), "7765678");
 }
 
 TEST_F(AllIteratorTest, PassesOverWhatIsDeletedMeanwhile) {
@@ -254,19 +254,19 @@ TEST_F(MixedLogTest, OrdersItemsByTime) {
   createPoint(5)->setCoordinateClass(30);  // an average is no observation
   createCode(3);
   createCode(2);
-  createFeature(0);
+  createFeature(-1);
   createFeature(3);
   transaction.checkpoint();
-  EXPECT_EQ(wholeLog(true, SO_Ascending), "F0P1C2P3F3C3");
-  EXPECT_EQ(wholeLog(false, SO_Ascending), "F0P1C2C3P3F3");
-  EXPECT_EQ(wholeLog(true, SO_Descending), "C3F3P3C2P1F0");
-  EXPECT_EQ(wholeLog(false, SO_Descending), "F3P3C3C2P1F0");
-  EXPECT_EQ(wholeLog(true, SO_Ascending, true), "F0P1C2P3F3C3P4");
+  EXPECT_EQ(wholeLog(true, SO_Ascending), "F-1P1C2P3F3C3");
+  EXPECT_EQ(wholeLog(false, SO_Ascending), "F-1P1C2C3P3F3");
+  EXPECT_EQ(wholeLog(true, SO_Descending), "C3F3P3C2P1F-1");
+  EXPECT_EQ(wholeLog(false, SO_Descending), "F3P3C3C2P1F-1");
+  EXPECT_EQ(wholeLog(true, SO_Ascending, true), "F-1P1C2P3F3C3P4");
 
   MixedLogIteratorC log;
   MixedLogC(&job.database).setupIterator(log, true, SO_Ascending, false, nullptr);
   log.reset(true);
-  EXPECT_EQ(rest(log, &MixedLogIteratorC::stepBack), "C3F3P3C2P1F0");
+  EXPECT_EQ(rest(log, &MixedLogIteratorC::stepBack), "C3F3P3C2P1F-1");
   EXPECT_EQ(errorOf([&] { log.stepBack(); }), ERR_Iterator_Exhausted);
   EXPECT_EQ(errorOf([&] { log.getCurrentFeature(); }), ERR_Iterator_Exhausted);
 }

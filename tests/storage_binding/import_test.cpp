@@ -16,6 +16,8 @@
 #include "object_layer/catalogue/job_file_enumerator.h"
 #include "object_layer/catalogue/transformation_set.h"
 #include "object_layer/core/extent.h"
+#include "object_layer/core/generic_result.h"
+#include "object_layer/core/transaction.h"
 #include "object_layer/error_of.h"
 #include "object_layer/import/memento.h"
 #include "object_layer/survey/abstract_point.h"
@@ -176,6 +178,27 @@ TEST_F(ImportedTest, CoordinateSystemsGoAnywhere) {
   JobImportMementoC intoJob;
   EXPECT_EQ(import(0, *office, intoJob), 8u);
   inTransaction([&] { EXPECT_EQ(expectWhole(office->database), 8u); });
+}
+
+// A point can go though a measurement and a result name it.
+TEST_F(ImportedTest, DeletedPointsStopNothing) {
+  inTransaction([&] {
+    recordDay(field->database, 3);
+    d_TransactionC::current()->checkpoint();
+    const d_RefC<ApplicationC> application =
+        d_ExtentC<ApplicationC>(&field->database).select_element(nullptr);
+    const TechPointIdFilterC named(L"P0", false);
+    d_IteratorC<TechnicalPointC> each;
+    d_ExtentC<TechnicalPointC>(&field->database).select(&named, nullptr, each);
+    for (d_RefC<TechnicalPointC> position; each.next(position);) {
+      application->getGenericResult("Seen")->setVariant(
+          "point", VariantC(VariantC::VT_TechPointRef, position));
+      position.delete_object();
+    }
+  });
+  importDay(*field, *office, memento);
+  EXPECT_EQ(count<ZNTMeasurementC>(*office), 2u);
+  inTransaction([&] { expectWhole(office->database); });
 }
 
 // Another program has left a position whose values can't be read.

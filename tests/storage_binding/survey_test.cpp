@@ -17,7 +17,9 @@
 #include "object_layer/survey/instrument_info.h"
 #include "object_layer/survey/technical_point.h"
 #include "object_layer/survey/technical_point_filters.h"
+#include "object_layer/survey/znt_measurement.h"
 #include "storage_binding/database_fixture.h"
+#include "storage_binding/survey_day.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -228,6 +230,29 @@ TEST_F(SurveyTest, PointsExchangeTheirIds) {
     }
   });
   inTransaction([&] { EXPECT_EQ(positions(nullptr), " B:0 C:1 A:2"); });
+}
+
+// A measurement that has lost its position is not taken for that of the next one.
+TEST_F(SurveyTest, PointsAreMeasuredAgain) {
+  d_RefC<TechnicalPointC> deleted;
+  d_RefC<ZNTMeasurementC> measurement;
+  inTransaction([&] {
+    recordDay(job->database, 1);
+    deleted = measure(newPoint(L"A"), 1, 1);
+    d_TransactionC::current()->checkpoint();
+    measurement = d_ExtentC<ZNTMeasurementC>(&job->database).select_element(nullptr);
+    measurement->setResultTechPoint(deleted);
+  });
+  inTransaction([&] {
+    AbstractPointC* const point = deleted->getAbstractPoint().ptr();
+    d_ObjectC::deleteObject(deleted.ptr());
+    d_TransactionC::current()->checkpoint();
+    measure(point, 2, 2);
+  });
+  inTransaction([&] {
+    EXPECT_FALSE(measurement->getResultTechPoint().IsInDB());
+    EXPECT_EQ(find(L"A")->getPosition().point.x, 2);
+  });
 }
 
 // Results may still name a deleted position. No other one takes its number, not even in a point

@@ -15,6 +15,7 @@
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/technical_point.h"
 #include "object_layer/survey/znt_instrument_setup.h"
+#include "object_layer/survey/znt_measurement.h"
 
 namespace ODM {
 
@@ -52,6 +53,12 @@ bool staysBehind(const d_ObjectC& original, const d_Ref_AnyC& reference) {
          &reference != &setup->getStationTechPoint();
 }
 
+/// A measurement outlives its point, but no other job takes in such a one.
+bool hasLostItsPoint(const d_ObjectC& original) {
+  const auto* const measurement = as<ZNTMeasurementC>(original);
+  return measurement && !measurement->getResultTechPoint().IsInDB();
+}
+
 /// What a copy does not take over, since it has not been used in its new job yet, or would refuse
 /// what comes with it.
 void makeFresh(d_ObjectC& copied) {
@@ -71,11 +78,6 @@ d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
   const d_Ref_AnyC copied = copy(source);
   fillOpen();
   return copied;
-}
-
-d_Ref_AnyC CopyingC::bringIfThere(const d_Ref_AnyC& source) {
-  const d_Ref_AnyC known = lookUp(source);
-  return known.is_null() && source.IsInDB() ? bring(source) : known;
 }
 
 void CopyingC::completeApplication(const d_Ref_AnyC& source) {
@@ -100,8 +102,8 @@ d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
   if (const d_Ref_AnyC known = lookUp(source); !known.is_null()) {
     return known;
   }
-  d_ObjectC* const original = source.resolve();
-  if (!original) {
+  d_ObjectC* const original = source.IsInDB() ? source.resolve() : nullptr;
+  if (!original || hasLostItsPoint(*original)) {
     return {};
   }
   std::unique_ptr<d_ObjectC> made(original->clone());
@@ -120,7 +122,7 @@ d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
 d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {
   const d_Ref_AnyC known = lookUp(source);
   const bool isComing = known.is_null() && coming_.count(source.getObjectId()) != 0;
-  return isComing && source.IsInDB() ? copy(source) : known;
+  return isComing ? copy(source) : known;
 }
 
 // One after the other, not one within the other: transformations may form chains of any length.

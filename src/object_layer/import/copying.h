@@ -22,11 +22,9 @@ public:
   CopyingC(JobImportMementoC& memento, d_DatabaseC& destination, std::uint32_t& count)
       : memento_(memento), destination_(destination), count_(count) {}
 
-  /// The counterpart of an object, which is copied unless it has one. An application comes without
-  /// its references.
+  /// The counterpart of an object, which is copied unless it has one; null for an object that is
+  /// gone. An application comes without its references.
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
-  /// The same for an object that may be gone meanwhile: null then.
-  d_Ref_AnyC bringIfThere(const d_Ref_AnyC& source);
   /// Applications that will be brought anyway. Whoever names one brings it, if it has not come yet.
   void announce(std::set<d_ObjectC::ObjectIdC> applications) { coming_ = std::move(applications); }
   /// Gives the copy of an application its references, also those in its results.

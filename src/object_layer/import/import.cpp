@@ -232,8 +232,7 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
       continue;
     }
     bool isThere = false;
-    run.transact(
-        [&] { isThere = application.IsInDB() && !run.copying.bring(application).is_null(); });
+    run.transact([&] { isThere = !run.copying.bring(application).is_null(); });
     if (!isThere) {
       continue;
     }
@@ -258,7 +257,7 @@ std::uint32_t JobC::importTechnicalPoints(d_DatabaseC* source, d_DatabaseC* dest
   }
   ImportC run(memento, *destination);
   run.forEach(SnapshotC<TechnicalPointC>(*source, filter),
-              [&](const auto& at) { run.copying.bringIfThere(at.current()); });
+              [&](const auto& at) { run.copying.bring(at.current()); });
   return run.counts.objects;
 }
 

@@ -131,7 +131,7 @@ bool AllIteratorC::takesPart(ItemTypeEnumT type) const {
 
 void AllIteratorC::readStreams() {
   forEachStream([this](ItemTypeEnumT type, auto& stream) {
-    stream.time = -1;
+    stream.time.reset();
     if (takesPart(type)) {
       stream.read();
       if (!stream.elements.not_done()) {
@@ -154,10 +154,9 @@ AllIteratorC::ItemTypeEnumT AllIteratorC::earliestItem() {
   ItemTypeEnumT earliest = AllIteratorTypes::IT_None;
   double time = 0;
   forEachStream([&](ItemTypeEnumT type, const auto& stream) {
-    const bool hasItem = !(stream.time < 0);
-    if (hasItem && (earliest == AllIteratorTypes::IT_None || stream.time < time)) {
+    if (stream.time && (earliest == AllIteratorTypes::IT_None || *stream.time < time)) {
       earliest = type;
-      time = stream.time;
+      time = *stream.time;
     }
   });
   return earliest;

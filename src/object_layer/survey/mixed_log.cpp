@@ -136,12 +136,14 @@ void MixedLogIteratorC::choose(bool forwards) {
     };
     return place(a.second) < place(b.second);
   };
-  std::pair<double, ItemTypeEnumT> chosen(-1, Types::IT_None);
+  std::pair<double, ItemTypeEnumT> chosen(0, Types::IT_None);
   forEachStream([&](ItemTypeEnumT type, const auto& stream) {
-    const std::pair item(stream.time, type);
-    const bool hasItem = !(stream.time < 0);
-    if (hasItem && (chosen.second == Types::IT_None ||
-                    (forwards ? isEarlier(item, chosen) : isEarlier(chosen, item)))) {
+    if (!stream.time) {
+      return;
+    }
+    const std::pair item(*stream.time, type);
+    if (chosen.second == Types::IT_None ||
+        (forwards ? isEarlier(item, chosen) : isEarlier(chosen, item))) {
       chosen = item;
     }
   });

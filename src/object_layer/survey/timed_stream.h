@@ -1,6 +1,8 @@
 // One of the streams of objects that a walk merges by their times.
 #pragma once
 
+#include <optional>
+
 #include "object_layer/core/extent.h"
 
 namespace ODM {
@@ -16,8 +18,8 @@ double timeOf(const FeatureC& feature);
 template <class T>
 struct TimedStreamC {
   d_IteratorC<T> elements;
-  d_RefC<T> current;  // the element that was read last
-  double time = -1;   // of the element on which the stream stands; below 0 when there is none
+  d_RefC<T> current;           // the element that was read last
+  std::optional<double> time;  // of the element on which the stream stands
 
   /// The filter may be null.
   void select(d_DatabaseC* database, const FilterC<T>* filter, std::uint32_t criterion,
@@ -28,13 +30,13 @@ struct TimedStreamC {
   void clear() {
     elements.setIteratorImpl(nullptr);
     current.clear();
-    time = -1;
+    time.reset();
   }
   void move(bool forwards) { forwards ? elements.advance() : elements.stepBack(); }
   /// Takes the element on which the stream stands. What the transaction has deleted meanwhile is
   /// passed over.
   void read(bool forwards = true) {
-    time = -1;
+    time.reset();
     for (; elements.not_done(); move(forwards)) {
       const d_RefC<T> element = elements.get_element();
       if (const T* object = element.ptr()) {

@@ -1,5 +1,5 @@
 // Adding points. An identity gets a record of its own; a coordinate joins the record of its point
-// when that has none yet, else it gets a record with a copy of the point's id.
+// when that has none, else it gets a record with a copy of the point's id.
 #include <cstring>
 #include <vector>
 
@@ -150,7 +150,9 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
   if (status != Status::ok) {
     return status;
   }
-  const bool joins = !isFlagged(point.info, hasCoordinate);
+  // A measurement outlives its coordinate, and must not be taken for that of the next one.
+  const bool joins = !isFlagged(point.info, hasCoordinate) &&
+                     !KV7_IsNumberNamed(job, KV7_RECTYPE::Coordinate, record.number);
   std::uint32_t number = joins ? record.number : coord.PntNum;
   if (joins) {
     point.info.InfFlg |= hasCoordinate;

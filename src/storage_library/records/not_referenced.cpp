@@ -1,5 +1,6 @@
 // Whether another record still names one that is to be deleted. The list of links says who may name
 // whom: where an index begins with the number it is searched, else the file is read from its end.
+#include <algorithm>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -165,4 +166,14 @@ Status KV7_CheckNotReferenced(Job& job, KV7_RECTYPE id, std::uint32_t number, De
     job.file(*deleted).currentRecord = number;
   }
   return status;
+}
+
+bool KV7_IsNumberNamed(Job& job, KV7_RECTYPE id, std::uint32_t number) {
+  return std::ranges::any_of(links(), [&](const Link& link) {
+    if (link.to != id || link.blocksDelete || link.index == 0) {
+      return false;
+    }
+    const RecordClass& row = *recordClass(link.from);
+    return job.open(job.fileOf(row)) == Status::ok && isInIndex(job, row, link, number);
+  });
 }

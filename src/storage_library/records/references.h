@@ -32,3 +32,6 @@ enum class DeleteMode { soft = 1, hard = 2 };
 /// file stands on the record.
 surveyjob::storage::Status KV7_CheckNotReferenced(surveyjob::storage::Job& job, KV7_RECTYPE id,
                                                   std::uint32_t number, DeleteMode mode);
+
+/// Whether one that does not hold such a record back names its number, though it may be gone.
+bool KV7_IsNumberNamed(surveyjob::storage::Job& job, KV7_RECTYPE id, std::uint32_t number);
