@@ -151,21 +151,31 @@ bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
 
 // Without this, who looks for one of a million would read them all.
 short KV7RecordIteratorC::listFew(short handle) {
-  KV7RecordIteratorC few(*stored_, selection_, *selection_->orderOfFew());
+  constexpr std::size_t many = 10'000;  // from here on, reading all once costs less
   std::vector<std::uint32_t> numbers;
-  short status = few.read(handle, KV7_SEQUENCE::First);
-  for (; isDelivered(status); status = few.read(handle, KV7_SEQUENCE::Next)) {
-    if (status == KV7_OK) {
-      numbers.push_back(few.record()->number());
+  const auto list = [&](KV7RecordIteratorC few) {
+    short status = few.read(handle, KV7_SEQUENCE::First);
+    for (; isDelivered(status) && numbers.size() <= many;
+         status = few.read(handle, KV7_SEQUENCE::Next)) {
+      if (status == KV7_OK) {
+        numbers.push_back(few.record()->number());
+      }
     }
+    return status == KV7_NO_MORE_RECORDS ? short{KV7_OK} : status;
+  };
+  short status = list({*stored_, selection_, *selection_->orderOfFew()});
+  if (const auto& others = selection_->besidesFew(); others && status == KV7_OK) {
+    status = list({*stored_, others, others->order(0)});
   }
-  if (status != KV7_NO_MORE_RECORDS) {
-    return status;
+  if (numbers.size() > many) {
+    return KV7_OK;
   }
-  std::ranges::sort(numbers);
-  mapWalk_ = MapWalkC(std::move(numbers));
-  walksList_ = true;
-  return KV7_OK;
+  if (status == KV7_OK) {
+    std::ranges::sort(numbers);
+    mapWalk_ = MapWalkC(std::move(numbers));
+    walksList_ = true;
+  }
+  return status;
 }
 
 short KV7RecordIteratorC::readWithinBorder(short handle, Job& job, RecordC& record,
