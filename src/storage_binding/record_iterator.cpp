@@ -163,22 +163,36 @@ bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
 // Without this, who looks for one of a million would read them all. One that is alone is handed out
 // at once.
 short KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
-  KV7RecordIteratorC few(*stored_, selection_, *selection_->orderOfFew());
+  constexpr std::size_t many = 10'000;  // from here on, reading all once costs less
   std::vector<std::uint32_t> numbers;
-  short status = few.read(handle, KV7_SEQUENCE::First);
-  for (; isDelivered(status); status = few.read(handle, KV7_SEQUENCE::Next)) {
-    if (status == KV7_OK) {
-      only = numbers.empty() ? few.record() : nullptr;
-      numbers.push_back(few.record()->number());
+  const auto list = [&](KV7RecordIteratorC few) {
+    short status = few.read(handle, KV7_SEQUENCE::First);
+    for (; isDelivered(status) && numbers.size() <= many;
+         status = few.read(handle, KV7_SEQUENCE::Next)) {
+      if (status == KV7_OK) {
+        only = numbers.empty() ? few.record() : nullptr;
+        numbers.push_back(few.record()->number());
+      }
     }
+    return status == KV7_NO_MORE_RECORDS ? short{KV7_OK} : status;
+  };
+  short status = list({*stored_, selection_, *selection_->orderOfFew()});
+  const std::size_t tested = numbers.size();
+  if (const auto& others = selection_->besidesFew(); others && status == KV7_OK) {
+    status = list({*stored_, others, others->order(0)});
   }
-  if (status != KV7_NO_MORE_RECORDS) {
-    return status;
+  if (numbers.size() != tested || tested > many) {
+    only = nullptr;
   }
-  std::ranges::sort(numbers);
-  mapWalk_ = MapWalkC(std::move(numbers), only ? 1 : 0);
-  walksList_ = true;
-  return KV7_OK;
+  if (numbers.size() > many) {
+    return KV7_OK;
+  }
+  if (status == KV7_OK) {
+    std::ranges::sort(numbers);
+    mapWalk_ = MapWalkC(std::move(numbers), only ? 1 : 0);
+    walksList_ = true;
+  }
+  return status;
 }
 
 // Beyond it nothing can qualify; null: there is none.

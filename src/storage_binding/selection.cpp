@@ -54,6 +54,10 @@ const KeyOrderT& SelectionC::order(std::uint32_t sortKind) const {
   return isOffMap_ && order.key == KV7_KEYTYPE::Spatial ? stored_.orders[0] : order;
 }
 
+const KeyOrderT* SelectionC::orderOfFew() const {
+  return few_ && few_->key == KV7_KEYTYPE::Spatial && isOffMap_ ? nullptr : few_;
+}
+
 std::size_t SelectionC::fixedFields(const KeyOrderT& order) const {
   const auto isFixed = [this](const KeyFieldT* field) {
     return field && std::ranges::find(fields_, field) != fields_.end();

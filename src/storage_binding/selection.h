@@ -94,6 +94,13 @@ public:
   void stayOffMap() { isOffMap_ = true; }
   /// Few records pass, and in the order of this sort kind they stand side by side.
   void few(std::uint32_t sortKind) { few_ = &stored_.order(sortKind); }
+  /// Besides them some that have this value; an order begins with the field.
+  template <auto field>
+  void fewBesides(const typename FieldAccess<field>::Value& value) {
+    const auto others = std::make_shared<SelectionC>(stored_, database_);
+    others->parent<field>(value);
+    others_ = others;
+  }
 
   // ---- For walks
 
@@ -106,7 +113,9 @@ public:
   /// That of a sort kind. With a parent, 0 is the one that begins with it.
   const KeyOrderT& order(std::uint32_t sortKind) const;
   /// The order in which a few records are found at once; null when there may be many.
-  const KeyOrderT* orderOfFew() const { return few_; }
+  const KeyOrderT* orderOfFew() const;
+  /// What may pass besides them, or null.
+  const std::shared_ptr<const SelectionC>& besidesFew() const { return others_; }
   /// How many fields at the beginning of an order's key have one value, and a record with them.
   std::size_t fixedFields(const KeyOrderT& order) const;
   const RecordC& sample() const { return sample_; }
@@ -123,6 +132,7 @@ private:
   std::vector<std::unique_ptr<AnyFilterC>> rest_;
   bool (*isWanted_)(const void* record) = nullptr;
   const KeyOrderT* few_ = nullptr;
+  std::shared_ptr<const SelectionC> others_;
   bool hasParent_ = false;
   bool isEmpty_ = false;
   bool isOffMap_ = false;

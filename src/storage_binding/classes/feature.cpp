@@ -71,6 +71,8 @@ void selectRectangle(const FeatureRectangleFilterC& filter, SelectionC& selectio
   KV7_FILTERRECTANGLE& rectangle = selection.inLibrary<KV7_FEATUREFILTER>().rectangles[0];
   rectangle.isSet = 1;
   putRectangle(rectangle.rectangle, filter.getRectangle());
+  selection.few(FeatureTypes::SC_SPATIAL);
+  selection.fewBesides<&KV7_FEATURE::geometryType>(GMP::GeometryBaseC::Unknown);
 }
 
 void selectGroups(const FeatureCodeGroupFilterC& filter, SelectionC& selection) {

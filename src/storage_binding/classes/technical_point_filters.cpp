@@ -231,9 +231,11 @@ void completeTechnicalPoints(SelectionC& selection, const AnyFilterC* filter) {
   if (!hasStatusFilter(*filter)) {
     selectStatus(TechPointStatusFilterC(), selection);
   }
-  if (hasAreasInSeveralSystems(libraryFilter(selection)) &&
-      libraryFilter(selection).distanceSort.isOn == 0) {
+  const KV7_PNTFILTER& points = libraryFilter(selection);
+  if (hasAreasInSeveralSystems(points) && points.distanceSort.isOn == 0) {
     selection.stayOffMap();
+  } else if (points.rectangles[0].isSet != 0 && points.mainOnly == 0 && !selection.orderOfFew()) {
+    selection.few(TechnicalPointTypes::SC_SPATIAL);
   }
 }
 
