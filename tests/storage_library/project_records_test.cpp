@@ -75,6 +75,17 @@ TEST_F(ProjectRecords, AreFoundAndRead) {
   EXPECT_STREQ(next.name, "PRJ0002");
 }
 
+TEST_F(ProjectRecords, AreReadOnFromWhereOneWasRemoved) {
+  EXPECT_EQ(read(First), "A");
+  for (const char* name : {"A", "B"}) {
+    KV7_PROJECT project = named(name);
+    ASSERT_EQ(KV7_Remove(project, 0), KV7_OK);
+    EXPECT_EQ(read(Current), "");
+    EXPECT_EQ(read(Previous), "");
+    EXPECT_EQ(read(Next), name[0] == 'A' ? "B" : "D");
+  }
+}
+
 TEST_F(ProjectRecords, AreChangedAndRenamed) {
   KV7_PROJECT project = stored("B");
   project.name[0] = 0;  // stands for that which it has
