@@ -721,6 +721,7 @@ TEST_F(Points, TheMapFollowsThem) {
     KV7_PNTCOORD point;
     KV7_ITERATORSTATE state;
     EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+    EXPECT_EQ(KV7_ClearFilter(job, KV7_RECTYPE::Point), KV7_OK);  // the search has its areas
     Numbers numbers = walk(point, state, Next, Next);
     std::sort(numbers.begin(), numbers.end());
     return numbers;

@@ -21,6 +21,17 @@ bool isSet(const KV7_FILTERRECTANGLE& slot) {
   return slot.isSet != 0;
 }
 
+/// Whether a search around the areas meets objects outside of them: of several it knows only the
+/// rectangle around them, and a corner that is not a number does not limit it.
+bool meetsOthers(std::span<const KV7_FILTERRECTANGLE> slots) {
+  const auto isLimited = [](const KV7_RECTANGLE& area) {
+    return !std::isnan(area.first.X) && !std::isnan(area.first.Y) && !std::isnan(area.second.X) &&
+           !std::isnan(area.second.Y);
+  };
+  return std::ranges::count_if(slots, isSet) != 1 ||
+         !isLimited(std::ranges::find_if(slots, isSet)->rectangle);
+}
+
 }  // namespace
 
 SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
@@ -39,16 +50,10 @@ SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
       query.envelope.Extend(x2, y2);
     }
   }
+  if (meetsOthers(slots)) {
+    std::ranges::copy(slots, query.areas.begin());
+  }
   return query;
-}
-
-bool meetsOthers(std::span<const KV7_FILTERRECTANGLE> slots) {
-  const auto isLimited = [](const KV7_RECTANGLE& area) {
-    return !std::isnan(area.first.X) && !std::isnan(area.first.Y) && !std::isnan(area.second.X) &&
-           !std::isnan(area.second.Y);
-  };
-  return std::ranges::count_if(slots, isSet) != 1 ||
-         !isLimited(std::ranges::find_if(slots, isSet)->rectangle);
 }
 
 Status SpatialSearch::next(Job& job, GMP::QuadTreeObjectC& object) {
@@ -69,6 +74,7 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
   SpatialSearch& search = searches.running[searches.last];
   search.tree = query.tree;
   search.types = query.types;
+  search.areas = query.areas;
   const Status status =
       query.closestTo
           ? job.spatialIndex().closest(query.tree, query.types, query.envelope, *query.closestTo,

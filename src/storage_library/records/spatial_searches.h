@@ -6,6 +6,7 @@
 #include <surveyjob/geometry.h>
 #include <surveyjob/storage.h>
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -16,10 +17,14 @@
 
 namespace surveyjob::storage {
 
+/// The slots of a filter for areas.
+using FilterAreas = std::array<KV7_FILTERRECTANGLE, 3>;
+
 struct SpatialSearch {
   int tree = noTree;
   std::uint32_t types = 0;  // of the objects
   GMP::QuadTreeIteratorC iterator;
+  FilterAreas areas;  // see SpatialQuery
   /// Whoever lets go of the keeper needs the search no longer: the next one ends it.
   std::optional<std::weak_ptr<const void>> keeper;
 
@@ -37,6 +42,9 @@ struct SpatialQuery {
   int tree = noTree;
   std::uint32_t types = 0;
   GMP::EnvelopeC envelope;
+  /// Where the envelope holds more than was asked for, the areas that objects must be in. The
+  /// filter may be another one when they are read.
+  FilterAreas areas;
   const GMP::Point3DC* closestTo = nullptr;  // sorts by the distance from it
 };
 
@@ -45,9 +53,6 @@ struct SpatialQuery {
 /// corners into the order of ordinates that the tree has.
 SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
                          GMP::EnvelopeC (*envelopeOf)(const KV7_RECTANGLE& area));
-/// Whether that search meets objects outside of the areas: of several it knows only the rectangle
-/// around them, and a corner that is not a number does not limit it.
-bool meetsOthers(std::span<const KV7_FILTERRECTANGLE> slots);
 
 /// Begins a search; the state names it. On a failure there is none.
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state);
