@@ -752,6 +752,18 @@ TEST_F(Points, TheMapFollowsThem) {
   EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_INVALID_DATA);
 }
 
+TEST_F(Points, OneThatIsNotAddedGetsNoNumber) {
+  addInfo("A");
+  KV7_PNTCOORD point = {.info = info("B"), .coord = coordinate(0, '#', 1, 1)};
+  short status = KV7_DISK_FULL;
+  for (std::uint64_t call = 1; status != KV7_OK; ++call) {
+    TestDisk disk(false);
+    disk.failAt(call);
+    status = KV7_Add(job, point, nullptr, nullptr);
+    ASSERT_EQ(point.info.APntNum == 0, status != KV7_OK) << call;
+  }
+}
+
 TEST_F(Points, AnAddReachesTheDiskWithOneFlush) {
   const auto addNext = [&](const char* id) {
     KV7_PNTCOORD point = {.info = info(id), .coord = coordinate(0, '#', 1, 1)};

@@ -16,6 +16,7 @@ short KV7_Add(short handle, KV7_SESSIONINFO& session) {
   return onJob(handle, [&](Job& job) {
     const Status status = addRecord(job, sessions(), &session);
     if (status == Status::ok) {
+      job.onFailure([&job, before = job.lastSession] { job.lastSession = before; });
       job.lastSession = session;
     }
     return status;
