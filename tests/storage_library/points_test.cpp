@@ -752,6 +752,29 @@ TEST_F(Points, TheMapFollowsThem) {
   EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_INVALID_DATA);
 }
 
+// Who moves what a search finds, moves each point once.
+TEST_F(Points, ASearchOnTheMapFindsMovedPointsOnce) {
+  for (const char* id : {"A", "B", "C"}) {
+    addCoordinate(coordinate(addInfo(id), '#', 1, 1));
+  }
+  KV7_PNTFILTER filter;
+  filter.rectangles[0] = {.isSet = 1, .rectangle = {1, 3, 0, {0, 0}, {100, 100}}};
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_COORD point;
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+  for (const KV7_SEQUENCE begin : {Next, First}) {
+    int found = 0;
+    for (KV7_SEQUENCE next = begin; KV7_Read(job, point, state, next, 0) == KV7_OK; next = Next) {
+      point.X += 10;
+      point.Y += 10;
+      ASSERT_EQ(KV7_Update(job, point, nullptr, nullptr), KV7_OK);
+      ASSERT_LE(++found, 3);
+    }
+    EXPECT_EQ(found, 3);
+  }
+}
+
 TEST_F(Points, OneThatIsNotAddedGetsNoNumber) {
   addInfo("A");
   KV7_PNTCOORD point = {.info = info("B"), .coord = coordinate(0, '#', 1, 1)};

@@ -32,7 +32,7 @@ Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequen
     return Status::noMoreRecords;
   }
   if (sequence == KV7_SEQUENCE::First) {
-    search->iterator.Reset();
+    search->beginAgain();
   }
   IDX_READBRACKET reading(job.file(featureClass()));
   ScanCounter counter(scanAllowance);

@@ -143,7 +143,7 @@ public:
   /// The next one of a search on the map.
   Status readFromMap(SpatialSearch& search, KV7_SEQUENCE sequence, StoredRecord& record) {
     if (sequence == KV7_SEQUENCE::First) {
-      search.iterator.Reset();
+      search.beginAgain();
     }
     GMP::QuadTreeObjectC object;
     bool isUsedUp = false;

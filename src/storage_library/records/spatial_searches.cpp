@@ -56,8 +56,33 @@ SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
   return query;
 }
 
+void SpatialSearch::beginAgain() {
+  iterator.Reset();
+  met_.clear();
+  known_.clear();
+}
+
 Status SpatialSearch::next(Job& job, GMP::QuadTreeObjectC& object) {
-  return job.spatialIndex().next(tree, iterator, object);
+  Status status = Status::ok;
+  do {
+    status = job.spatialIndex().next(tree, iterator, object);
+  } while (status == Status::ok && isMetAgain(job, object.GetObjectID()));
+  return status;
+}
+
+bool SpatialSearch::isMetAgain(Job& job, std::uint32_t number) {
+  if (met_.empty()) {
+    changeMark_ = job.spatialIndex().changeMark();
+  } else if (changeMark_ != job.spatialIndex().changeMark()) {
+    while (known_.size() < met_.size()) {
+      known_.insert(met_[known_.size()]);
+    }
+    if (known_.count(number) != 0) {
+      return true;
+    }
+  }
+  met_.push_back(number);
+  return false;
 }
 
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {

@@ -12,6 +12,8 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <unordered_set>
+#include <vector>
 
 #include "storage_library/jobs/spatial_index.h"
 
@@ -28,8 +30,17 @@ struct SpatialSearch {
   /// Whoever lets go of the keeper needs the search no longer: the next one ends it.
   std::optional<std::weak_ptr<const void>> keeper;
 
-  /// noMoreRecords: that was all.
+  void beginAgain();
+  /// Each object once, also when it is moved to where the search has not been yet. noMoreRecords:
+  /// that was all.
   Status next(Job& job, GMP::QuadTreeObjectC& object);
+
+private:
+  bool isMetAgain(Job& job, std::uint32_t number);
+
+  std::vector<std::uint32_t> met_;
+  std::unordered_set<std::uint32_t> known_;  // the first of them; only needed when the map changes
+  std::uint64_t changeMark_ = 0;             // of the map when the search met its first object
 };
 
 struct SpatialSearches {
