@@ -499,7 +499,8 @@ short DBM_Update(short handle, KV7_SESSIONINFO& session);
 //                      receives. What it names must exist
 //   KV7_Find           delivers the record whose key compares so with that in the structure, and
 //                      begins an iteration there
-//   KV7_Read           goes on from what the iteration delivered last, which `record` still holds
+//   KV7_Read           goes on from what the iteration delivered last, which `record` still holds.
+//                      Who changes the key along which it goes may meet the record again
 //   KV7_Update         replaces the record of this number. A part without bytes is removed
 //   KV7_DelByKey       deletes the record of this number, unless another one names it
 //
