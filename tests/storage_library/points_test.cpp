@@ -170,6 +170,7 @@ TEST_F(Points, DeletesOnePartAfterTheOther) {
   EXPECT_EQ(KV7_DelByKey(job, coord), KV7_NOT_FOUND);
   EXPECT_EQ(KV7_DelByKey(job, identity), KV7_OK);
   EXPECT_EQ(count(KV7_RECTYPE::Point), 0U);
+  EXPECT_GT(addInfo("P2"), point);  // a line may still name the old one
   KV7_PNTCOORD whole;
   EXPECT_EQ(KV7_DelByKey(job, whole), KV7_NOT_OFFERED);
 }
@@ -371,8 +372,9 @@ TEST_F(Points, AnIterationGoesOnBesideChanges) {
 // A coordinate does not tell its id, and behind a deleted one nobody else does.
 TEST_F(Points, AWalkOverIdsDeletesWhatItMeets) {
   for (const bool readsOthers : {false, true}) {
+    std::uint32_t point = 0;
     for (const char* id : {"A", "B"}) {
-      const std::uint32_t point = addInfo(id);
+      point = addInfo(id);
       for (const char coordinateClass : {'3', '4', '5'}) {
         addCoordinate(coordinate(point, coordinateClass));
       }
@@ -383,15 +385,15 @@ TEST_F(Points, AWalkOverIdsDeletesWhatItMeets) {
       KV7_COORD met = coord;
       EXPECT_EQ(KV7_DelByKey(job, met), KV7_OK);
       if (readsOthers) {
-        record(1);
+        record(point);
       }
     }
     EXPECT_EQ(count(KV7_RECTYPE::Point), 2U);
     for (const char* id : {"A", "B"}) {
-      KV7_PNTINFO point = info(id);
+      KV7_PNTINFO identity = info(id);
       KV7_ITERATORSTATE found;
-      ASSERT_EQ(KV7_Find(job, point, found, byId, Equal, 0), KV7_OK);
-      ASSERT_EQ(KV7_DelByKey(job, point), KV7_OK);
+      ASSERT_EQ(KV7_Find(job, identity, found, byId, Equal, 0), KV7_OK);
+      ASSERT_EQ(KV7_DelByKey(job, identity), KV7_OK);
     }
   }
 }
