@@ -45,14 +45,14 @@ Status deliver(const KV7_PROJECT* found, KV7_PROJECT& project, Status otherwise)
   if (!found) {
     return otherwise;
   }
-  library().currentProject = found->name;
+  library().currentProjects[library().workDirectory] = found->name;
   copyDescriptor(*found, project);
   return Status::ok;
 }
 
 /// The list is in the order of file names, so a project that is gone leaves its place.
 const KV7_PROJECT* next(const Projects& projects, KV7_SEQUENCE sequence) {
-  const std::string& name = library().currentProject;
+  const std::string& name = library().currentProjects[library().workDirectory];
   const auto place = std::ranges::find_if(
       projects, [&](const KV7_PROJECT& project) { return project.name >= name; });
   const bool isThere = place != projects.end() && place->name == name;
