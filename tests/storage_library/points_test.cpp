@@ -12,6 +12,7 @@
 #include "storage_library/points/point_record.h"
 #include "storage_library/record_support.h"
 #include "storage_library/records/filters.h"
+#include "storage_library/records/spatial_searches.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -775,6 +776,32 @@ TEST_F(Points, ASearchOnTheMapFindsMovedPointsOnce) {
     }
     EXPECT_EQ(found, 3);
   }
+}
+
+// A search that is still used goes on, though a program has left all others unfinished.
+TEST_F(Points, SearchesOnTheMapDoNotRunOut) {
+  for (const char* id : {"A", "B", "C"}) {
+    addCoordinate(coordinate(addInfo(id), '#', 1, 1));
+  }
+  KV7_PNTFILTER filter;
+  filter.rectangles[0] = {.isSet = 1, .rectangle = {1, 3, 0, {0, 0}, {100, 100}}};
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_COORD point;
+  KV7_ITERATORSTATE used;
+  ASSERT_EQ(KV7_Find(job, point, used, onMap, Equal, 0), KV7_OK);
+  ASSERT_EQ(storage::onJob(job,
+                           [](storage::Job& open) {
+                             auto& [running, last, begun] = *open.searches;
+                             for (; running.size() < 0xFFFF; ++begun) {
+                               running[++last];
+                             }
+                             return storage::Status::ok;
+                           }),
+            KV7_OK);
+  EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
+  KV7_ITERATORSTATE another;
+  EXPECT_EQ(KV7_Find(job, point, another, onMap, Equal, 0), KV7_OK);
+  EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
 }
 
 TEST_F(Points, OneThatIsNotAddedGetsNoNumber) {

@@ -10,6 +10,8 @@ namespace surveyjob::storage {
 
 namespace {
 
+constexpr std::size_t mostRunning = 0xFFFF;
+
 SpatialSearches& searchesOf(Job& job) {
   if (!job.searches) {
     job.searches = std::make_shared<SpatialSearches>();
@@ -87,10 +89,15 @@ bool SpatialSearch::isMetAgain(Job& job, std::uint32_t number) {
 
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {
   SpatialSearches& searches = searchesOf(job);
-  std::erase_if(searches.running, [](const auto& each) {
-    return each.second.keeper && each.second.keeper->expired();
+  ++searches.begun;
+  // A program that never ends its searches must not run out of them.
+  const bool isCrowded = searches.running.size() >= mostRunning / 2;
+  std::erase_if(searches.running, [&](const auto& each) {
+    const SpatialSearch& search = each.second;
+    return search.keeper ? search.keeper->expired()
+                         : isCrowded && searches.begun - search.lastUse > mostRunning / 4;
   });
-  if (searches.running.size() == 0xFFFF) {
+  if (searches.running.size() == mostRunning) {
     return Status::noMemory;
   }
   do {
@@ -100,6 +107,7 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
   search.tree = query.tree;
   search.types = query.types;
   search.areas = query.areas;
+  search.lastUse = searches.begun;
   const Status status =
       query.closestTo
           ? job.spatialIndex().closest(query.tree, query.types, query.envelope, *query.closestTo,
@@ -116,7 +124,11 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
 SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state, std::uint32_t types) {
   SpatialSearches& searches = searchesOf(job);
   const auto found = searches.running.find(state.search);
-  return found == searches.running.end() || found->second.types != types ? nullptr : &found->second;
+  if (found == searches.running.end() || found->second.types != types) {
+    return nullptr;
+  }
+  found->second.lastUse = searches.begun;
+  return &found->second;
 }
 
 }  // namespace surveyjob::storage

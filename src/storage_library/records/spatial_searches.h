@@ -29,6 +29,7 @@ struct SpatialSearch {
   FilterAreas areas;  // see SpatialQuery
   /// Whoever lets go of the keeper needs the search no longer: the next one ends it.
   std::optional<std::weak_ptr<const void>> keeper;
+  std::uint32_t lastUse = 0;  // how many searches had begun by then
 
   void beginAgain();
   /// Each object once, also when it is moved to where the search has not been yet. noMoreRecords:
@@ -46,6 +47,7 @@ private:
 struct SpatialSearches {
   std::map<std::uint16_t, SpatialSearch> running;  // by number, from 1
   std::uint16_t last = 0;
+  std::uint32_t begun = 0;
 };
 
 /// What a search on the map looks for.
