@@ -498,8 +498,10 @@ short DBM_Update(short handle, KV7_SESSIONINFO& session);
 //   KV7_Add            adds a record under its number, or with 0 under the next one, which it
 //                      receives. What it names must exist
 //   KV7_Find           delivers the record whose key compares so with that in the structure, and
-//                      begins an iteration there
-//   KV7_Read           goes on from what the iteration delivered last, which `record` still holds
+//                      begins an iteration there. A number that is there is found with any
+//                      comparison
+//   KV7_Read           goes on from what the iteration delivered last, which `record` still holds.
+//                      Who changes the key along which it goes may meet the record again
 //   KV7_Update         replaces the record of this number. A part without bytes is removed
 //   KV7_DelByKey       deletes the record of this number, unless another one names it
 //

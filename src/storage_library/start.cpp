@@ -29,7 +29,7 @@ void forgetEverything(Library& state) noexcept {
     state.jobs.clear();
   }
   state.lists.clear();
-  state.currentProject.clear();
+  state.currentProjects.clear();
   state.workDirectory = Library::defaultWorkDirectory;
 }
 

@@ -12,6 +12,7 @@
 #include "storage_library/points/point_record.h"
 #include "storage_library/record_support.h"
 #include "storage_library/records/filters.h"
+#include "storage_library/records/spatial_searches.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -170,6 +171,7 @@ TEST_F(Points, DeletesOnePartAfterTheOther) {
   EXPECT_EQ(KV7_DelByKey(job, coord), KV7_NOT_FOUND);
   EXPECT_EQ(KV7_DelByKey(job, identity), KV7_OK);
   EXPECT_EQ(count(KV7_RECTYPE::Point), 0U);
+  EXPECT_GT(addInfo("P2"), point);  // a line may still name the old one
   KV7_PNTCOORD whole;
   EXPECT_EQ(KV7_DelByKey(job, whole), KV7_NOT_OFFERED);
 }
@@ -371,8 +373,9 @@ TEST_F(Points, AnIterationGoesOnBesideChanges) {
 // A coordinate does not tell its id, and behind a deleted one nobody else does.
 TEST_F(Points, AWalkOverIdsDeletesWhatItMeets) {
   for (const bool readsOthers : {false, true}) {
+    std::uint32_t point = 0;
     for (const char* id : {"A", "B"}) {
-      const std::uint32_t point = addInfo(id);
+      point = addInfo(id);
       for (const char coordinateClass : {'3', '4', '5'}) {
         addCoordinate(coordinate(point, coordinateClass));
       }
@@ -383,15 +386,15 @@ TEST_F(Points, AWalkOverIdsDeletesWhatItMeets) {
       KV7_COORD met = coord;
       EXPECT_EQ(KV7_DelByKey(job, met), KV7_OK);
       if (readsOthers) {
-        record(1);
+        record(point);
       }
     }
     EXPECT_EQ(count(KV7_RECTYPE::Point), 2U);
     for (const char* id : {"A", "B"}) {
-      KV7_PNTINFO point = info(id);
+      KV7_PNTINFO identity = info(id);
       KV7_ITERATORSTATE found;
-      ASSERT_EQ(KV7_Find(job, point, found, byId, Equal, 0), KV7_OK);
-      ASSERT_EQ(KV7_DelByKey(job, point), KV7_OK);
+      ASSERT_EQ(KV7_Find(job, identity, found, byId, Equal, 0), KV7_OK);
+      ASSERT_EQ(KV7_DelByKey(job, identity), KV7_OK);
     }
   }
 }
@@ -721,6 +724,7 @@ TEST_F(Points, TheMapFollowsThem) {
     KV7_PNTCOORD point;
     KV7_ITERATORSTATE state;
     EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+    EXPECT_EQ(KV7_ClearFilter(job, KV7_RECTYPE::Point), KV7_OK);  // the search has its areas
     Numbers numbers = walk(point, state, Next, Next);
     std::sort(numbers.begin(), numbers.end());
     return numbers;
@@ -749,6 +753,67 @@ TEST_F(Points, TheMapFollowsThem) {
   nearest.distanceSort.DatmK = 3;
   ASSERT_EQ(KV7_SetFilter(job, nearest), KV7_OK);
   EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_INVALID_DATA);
+}
+
+// Who moves what a search finds, moves each point once.
+TEST_F(Points, ASearchOnTheMapFindsMovedPointsOnce) {
+  for (const char* id : {"A", "B", "C"}) {
+    addCoordinate(coordinate(addInfo(id), '#', 1, 1));
+  }
+  KV7_PNTFILTER filter;
+  filter.rectangles[0] = {.isSet = 1, .rectangle = {1, 3, 0, {0, 0}, {100, 100}}};
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_COORD point;
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+  for (const KV7_SEQUENCE begin : {Next, First}) {
+    int found = 0;
+    for (KV7_SEQUENCE next = begin; KV7_Read(job, point, state, next, 0) == KV7_OK; next = Next) {
+      point.X += 10;
+      point.Y += 10;
+      ASSERT_EQ(KV7_Update(job, point, nullptr, nullptr), KV7_OK);
+      ASSERT_LE(++found, 3);
+    }
+    EXPECT_EQ(found, 3);
+  }
+}
+
+// A search that is still used goes on, though a program has left all others unfinished.
+TEST_F(Points, SearchesOnTheMapDoNotRunOut) {
+  for (const char* id : {"A", "B", "C"}) {
+    addCoordinate(coordinate(addInfo(id), '#', 1, 1));
+  }
+  KV7_PNTFILTER filter;
+  filter.rectangles[0] = {.isSet = 1, .rectangle = {1, 3, 0, {0, 0}, {100, 100}}};
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_COORD point;
+  KV7_ITERATORSTATE used;
+  ASSERT_EQ(KV7_Find(job, point, used, onMap, Equal, 0), KV7_OK);
+  ASSERT_EQ(storage::onJob(job,
+                           [](storage::Job& open) {
+                             auto& [running, last, begun] = *open.searches;
+                             for (; running.size() < 0xFFFF; ++begun) {
+                               running[++last];
+                             }
+                             return storage::Status::ok;
+                           }),
+            KV7_OK);
+  EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
+  KV7_ITERATORSTATE another;
+  EXPECT_EQ(KV7_Find(job, point, another, onMap, Equal, 0), KV7_OK);
+  EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
+}
+
+TEST_F(Points, OneThatIsNotAddedGetsNoNumber) {
+  addInfo("A");
+  KV7_PNTCOORD point = {.info = info("B"), .coord = coordinate(0, '#', 1, 1)};
+  short status = KV7_DISK_FULL;
+  for (std::uint64_t call = 1; status != KV7_OK; ++call) {
+    TestDisk disk(false);
+    disk.failAt(call);
+    status = KV7_Add(job, point, nullptr, nullptr);
+    ASSERT_EQ(point.info.APntNum == 0, status != KV7_OK) << call;
+  }
 }
 
 TEST_F(Points, AnAddReachesTheDiskWithOneFlush) {

@@ -75,6 +75,29 @@ TEST_F(ProjectRecords, AreFoundAndRead) {
   EXPECT_STREQ(next.name, "PRJ0002");
 }
 
+TEST_F(ProjectRecords, AreReadOnFromWhereOneWasRemoved) {
+  EXPECT_EQ(read(First), "A");
+  for (const char* name : {"A", "B"}) {
+    KV7_PROJECT project = named(name);
+    ASSERT_EQ(KV7_Remove(project, 0), KV7_OK);
+    EXPECT_EQ(read(Current), "");
+    EXPECT_EQ(read(Previous), "");
+    EXPECT_EQ(read(Next), name[0] == 'A' ? "B" : "D");
+  }
+}
+
+TEST_F(ProjectRecords, AreReadOnAfterALookAtAnotherDirectory) {
+  EXPECT_EQ(read(First), "A");
+  const std::string other = directory + "other/";
+  ASSERT_EQ(KV7_SetWorkDB(other.c_str()), KV7_OK);
+  EXPECT_EQ(read(Next), "");
+  KV7_PROJECT project = named("D");
+  ASSERT_EQ(KV7_Create(project), KV7_OK);
+  EXPECT_EQ(find("D", Equal), "D");
+  ASSERT_EQ(KV7_SetWorkDB(directory.c_str()), KV7_OK);
+  EXPECT_EQ(read(Next), "B");
+}
+
 TEST_F(ProjectRecords, AreChangedAndRenamed) {
   KV7_PROJECT project = stored("B");
   project.name[0] = 0;  // stands for that which it has

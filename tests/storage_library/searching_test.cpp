@@ -399,7 +399,7 @@ TEST_F(Searching, ADamagedKeyHoldsNoIterationUp) {
   EXPECT_GE(places, 2);
 }
 
-TEST_F(Searching, SessionsAreReadFromWhereTheirFileStands) {
+TEST_F(Searching, SessionsAreReadFromTheLastOne) {
   KV7_SESSIONINFO session;
   EXPECT_EQ(KV7_Read(job, session, First), KV7_NO_MORE_RECORDS);
   for (const char* name : {"b", "c", "a"}) {
@@ -422,6 +422,12 @@ TEST_F(Searching, SessionsAreReadFromWhereTheirFileStands) {
   ASSERT_EQ(KV7_Find(again, wanted, SessionNumber, Equal), KV7_OK);
   EXPECT_STREQ(wanted.name, "c");
   EXPECT_EQ(read(Next), "a");  // now by numbers
+  KV7_PNTCOORD point;
+  setText(point.info.PointID, "P");
+  point.coord.session = 1;  // which counts it
+  ASSERT_EQ(KV7_Add(again, point, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(read(Current), "a");
+  EXPECT_EQ(read(Previous), "c");
   wanted = {0, 0, 0, "b"};
   ASSERT_EQ(KV7_Find(again, wanted, SessionName, Greater), KV7_OK);
   EXPECT_EQ(read(Previous), "b");

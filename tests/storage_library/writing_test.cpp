@@ -532,7 +532,7 @@ TEST_F(Writing, AFailingDiskLeavesAllAsItWas) {
                [&] {
                  EXPECT_EQ(count(TransformationSet), 0U);
                  EXPECT_EQ(cached(), "");
-                 set.key = 0;
+                 EXPECT_EQ(set.key, 0U);  // another record may get that number
                });
   EXPECT_EQ(cached(), "sphere");
   setText(sphere.name, "other");

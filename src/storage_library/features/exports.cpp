@@ -17,9 +17,12 @@ void setParts(KV7_FEATURE& feature, const GeometryParts& parts) {
 
 short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t) {
   GeometryParts parts;
+  const std::uint32_t number = feature.key;
   const short status = onJob(handle, [&](Job& job) { return addFeature(job, feature, parts); });
   if (status == KV7_OK) {
     setParts(feature, parts);
+  } else {  // another record can get the number that it had for a moment
+    feature.key = number;
   }
   return status;
 }

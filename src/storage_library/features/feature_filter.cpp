@@ -64,7 +64,8 @@ bool endsAt(const RecordFilters& filters, int index, const IDX_KEY& key, KV7_SEQ
 }
 
 bool accepts(Job& job, StoredRecord& record) {
-  return passesFeatureFilter(job, record) && isInAreas(job, record);
+  return passesFeatureFilter(job, record) &&
+         isInAreas(job, record, filtersOf(job).features.filter.rectangles);
 }
 
 }  // namespace
@@ -77,10 +78,9 @@ GMP::EnvelopeC areaOf(const KV7_RECTANGLE& rectangle) {
   return area;
 }
 
-bool isInAreas(Job& job, StoredRecord& record) {
-  const KV7_FEATUREFILTER& filter = filtersOf(job).features.filter;
+bool isInAreas(Job& job, StoredRecord& record, std::span<const KV7_FILTERRECTANGLE> areas) {
   const auto isSet = [](const KV7_FILTERRECTANGLE& slot) { return slot.isSet != 0; };
-  if (std::ranges::none_of(filter.rectangles, isSet)) {
+  if (std::ranges::none_of(areas, isSet)) {
     return true;
   }
   StoredGeometry stored;
@@ -94,7 +94,7 @@ bool isInAreas(Job& job, StoredRecord& record) {
     return true;
   }
   const auto reference = geometry->GetSpatialReference();
-  return reference && std::ranges::any_of(filter.rectangles, [&](const KV7_FILTERRECTANGLE& slot) {
+  return reference && std::ranges::any_of(areas, [&](const KV7_FILTERRECTANGLE& slot) {
            return isSet(slot) && slot.rectangle.CSysK == reference->GetSystemKind() &&
                   slot.rectangle.DatmK == reference->GetDatumKind() &&
                   areaOf(slot.rectangle).Overlaps(envelope);

@@ -22,8 +22,9 @@ Status readFeature(Job& job, const KV7_FEATUREDATA& last, KV7_ITERATORSTATE& sta
 
 /// Whether a feature passes the job's feature filter, its areas aside.
 bool passesFeatureFilter(Job& job, StoredRecord& record);
-/// Whether a feature touches one of the filter's areas; so does one whose geometry cannot be read.
-bool isInAreas(Job& job, StoredRecord& record);
+/// Whether a feature touches one of a filter's areas; so does one whose geometry cannot be read,
+/// and without areas every one.
+bool isInAreas(Job& job, StoredRecord& record, std::span<const KV7_FILTERRECTANGLE> areas);
 /// An area of a filter: records have the second ordinate first.
 GMP::EnvelopeC areaOf(const KV7_RECTANGLE& rectangle);
 

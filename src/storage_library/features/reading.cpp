@@ -32,9 +32,8 @@ Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequen
     return Status::noMoreRecords;
   }
   if (sequence == KV7_SEQUENCE::First) {
-    search->iterator.Reset();
+    search->beginAgain();
   }
-  const bool testsAreas = meetsOthers(filtersOf(job).features.filter.rectangles);
   IDX_READBRACKET reading(job.file(featureClass()));
   ScanCounter counter(scanAllowance);
   bool isUsedUp = false;
@@ -47,7 +46,7 @@ Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequen
       return status;
     }
     if (status == Status::ok && passesFeatureFilter(job, record) &&
-        (!testsAreas || isInAreas(job, record))) {
+        isInAreas(job, record, search->areas)) {
       return Status::ok;
     }
     isUsedUp |= counter.isUsedUp();

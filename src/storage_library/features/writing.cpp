@@ -81,7 +81,9 @@ struct Stream : Part {
 };
 
 void removeAfterwards(Job& job, const GeometryParts& former) {
-  job.afterwards([&job, former] { former.remove(job); });
+  if (former.segments[0] || former.segments[1] || former.terrain) {
+    job.afterwards([&job, former] { former.remove(job); });
+  }
 }
 
 Status onMap(Status status) {

@@ -135,6 +135,8 @@ public:
   /// Set for one call: reading in order begins and ends there.
   Border* border = nullptr;
 
+  /// The session that was found, read or added last; number 0: none.
+  KV7_SESSIONINFO lastSession;
   /// The direction in which points were read last.
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
 

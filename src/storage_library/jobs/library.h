@@ -2,6 +2,7 @@
 // what is known of closed ones.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -23,8 +24,8 @@ struct Library {
   std::unique_ptr<platform::NamedMutex> opening;
   std::string workDirectory = defaultWorkDirectory;  // with its closing '/'
   ProjectLists lists;
-  /// The project that a search or read delivered last, by its file name; empty for none.
-  std::string currentProject;
+  /// The project of each work directory that a search or read delivered last, by its file name.
+  std::map<std::string, std::string> currentProjects;
   /// Open jobs, and the shared coordinate systems of directories (handle 0) that were used.
   std::vector<std::unique_ptr<Job>> jobs;
   /// What a forked process has inherited: the jobs are still its parent's, whose locks would not

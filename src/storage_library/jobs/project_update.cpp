@@ -167,8 +167,8 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
     state.openTable->replace(before, openEntry(*job));
     job->claim = std::move(claim);
   }
-  if (state.currentProject == oldName) {
-    state.currentProject = newName;
+  if (std::string& current = state.currentProjects[directory]; current == oldName) {
+    current = newName;
   }
   updated.projectNumber = project.projectNumber;
   state.lists.update(directory, oldName, updated);

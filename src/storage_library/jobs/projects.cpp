@@ -45,28 +45,33 @@ Status deliver(const KV7_PROJECT* found, KV7_PROJECT& project, Status otherwise)
   if (!found) {
     return otherwise;
   }
-  library().currentProject = found->name;
+  library().currentProjects[library().workDirectory] = found->name;
   copyDescriptor(*found, project);
   return Status::ok;
 }
 
+/// The list is in the order of file names, so a project that is gone leaves its place.
 const KV7_PROJECT* next(const Projects& projects, KV7_SEQUENCE sequence) {
-  const std::string& name = library().currentProject;
-  const auto current = std::ranges::find_if(
-      projects, [&](const KV7_PROJECT& project) { return project.name == name; });
-  const bool isThere = current != projects.end();
+  const std::string& name = library().currentProjects[library().workDirectory];
+  const auto place = std::ranges::find_if(
+      projects, [&](const KV7_PROJECT& project) { return project.name >= name; });
+  const bool isThere = place != projects.end() && place->name == name;
   switch (sequence) {
-    case KV7_SEQUENCE::Next:
-      return isThere && current + 1 != projects.end() ? &*(current + 1) : nullptr;
-    case KV7_SEQUENCE::Previous:
+    case KV7_SEQUENCE::Next: {
+      const auto following = isThere ? place + 1 : place;
+      return !name.empty() && following != projects.end() ? &*following : nullptr;
+    }
+    case KV7_SEQUENCE::Previous: {
       // Without a current one the last.
-      return (isThere || name.empty()) && current != projects.begin() ? &*(current - 1) : nullptr;
+      const auto following = name.empty() ? projects.end() : place;
+      return following != projects.begin() ? &*(following - 1) : nullptr;
+    }
     case KV7_SEQUENCE::First:
       return &projects.front();
     case KV7_SEQUENCE::Last:
       return &projects.back();
     default:
-      return isThere ? &*current : nullptr;
+      return isThere ? &*place : nullptr;
   }
 }
 

@@ -305,6 +305,7 @@ void SpatialIndex::buildAfterFailure() {
 }
 
 Status SpatialIndex::leaveMarked() {
+  ++changeMark_;
   buildAfterFailure();
   needsBuilding_ = true;
   if (file_) {
@@ -333,6 +334,7 @@ Status SpatialIndex::change(int tree, const Action& action, Action undo) {
   if (tree == noTree) {
     return Status::ok;
   }
+  ++changeMark_;
   if (!isOn) {
     return leaveMarked();
   }

@@ -74,6 +74,8 @@ public:
   /// Something is missing from what is being built. When the job is opened next, it may be readable
   /// again, so the index is then built once more.
   void leaveGap() { hasGap_ = true; }
+  /// Another number after each change.
+  std::uint64_t changeMark() const { return changeMark_; }
 
   /// As GMP::QuadTreeC::QueryObjects. notFound: the query failed.
   Status query(int tree, std::uint32_t types, const GMP::EnvelopeC& envelope,
@@ -117,6 +119,7 @@ private:
   GMP::RefCountPtrC<GMP::DataFileC> file_;
   std::array<std::unique_ptr<GMP::QuadTreeC>, treeCount> trees_;
   std::uint32_t level_ = 2;
+  std::uint64_t changeMark_ = 0;
   bool isMarked_ = false;       // by this process since the job was opened
   bool needsBuilding_ = false;  // what the file has is of no use any more
   bool hasGap_ = false;

@@ -34,6 +34,7 @@ Status checkNewId(Job& job, KV7_PNTINFO& info) {
   return PointRun(job, info.PointID).next() ? Status::duplicateKey : Status::ok;
 }
 
+/// Not that of a deleted record: lines and measurements may still name the point that stood there.
 Status takeNumber(Job& job, std::uint32_t& number) {
   if (number != 0) {
     return Status::ok;
@@ -74,6 +75,9 @@ Status addPointInfo(Job& job, KV7_PNTINFO& info) {
   if (status == Status::ok) {
     status = checkNewId(job, info);
   }
+  if (status == Status::ok) {
+    status = takeNumber(job, info.APntNum);
+  }
   if (status != Status::ok) {
     return status;
   }
@@ -81,13 +85,7 @@ Status addPointInfo(Job& job, KV7_PNTINFO& info) {
   const KV7_PNTCOORD point = {.info = info, .coord = {}};
   StoredRecord record(pointClass());
   status = record.takeFrom(&point);
-  if (status == Status::ok) {
-    status = KV7_InsertCurrent(job, record);
-  }
-  if (status == Status::ok) {
-    info.APntNum = record.number;
-  }
-  return status;
+  return status == Status::ok ? KV7_InsertCurrent(job, record) : status;
 }
 
 Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement) {

@@ -29,6 +29,18 @@ void give(KV7_RECTYPE id, StoredRecord& record, Structure& structure) {
   record.giveTo(&structure);
 }
 
+/// What was not stored stays as it was: the number and the measurement that it had for a moment are
+/// not its own any more.
+template <class Structure, class Action>
+short store(short handle, Structure& structure, Action&& action) {
+  const Structure before = structure;
+  const short status = onJob(handle, action);
+  if (status != KV7_OK) {
+    structure = before;
+  }
+  return status;
+}
+
 template <class Structure>
 short find(short handle, KV7_RECTYPE id, Structure& structure, KV7_ITERATORSTATE& state,
            KV7_KEYTYPE key, KV7_COMPTYPE comparison, std::uint32_t scanAllowance) {
@@ -60,23 +72,25 @@ short read(short handle, KV7_RECTYPE id, Structure& structure, KV7_ITERATORSTATE
 }  // namespace
 
 short KV7_Add(short handle, KV7_PNTINFO& point) {
-  return onJob(handle, [&](Job& job) { return addPointInfo(job, point); });
+  return store(handle, point, [&](Job& job) { return addPointInfo(job, point); });
 }
 short KV7_Add(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImplC* data,
               const ODM::PositionC* position) {
-  return onJob(handle, [&](Job& job) { return addCoordinate(job, coordinate, {data, position}); });
+  return store(handle, coordinate, [&](Job& job) {
+    return addCoordinate(job, coordinate, {data, position});
+  });
 }
 short KV7_Add(short handle, KV7_PNTCOORD& point, const SDI::GPSMeasDataImplC* data,
               const ODM::PositionC* position) {
-  return onJob(handle, [&](Job& job) { return addPoint(job, point, {data, position}); });
+  return store(handle, point, [&](Job& job) { return addPoint(job, point, {data, position}); });
 }
 
 short KV7_Update(short handle, KV7_PNTINFO& point) {
-  return onJob(handle, [&](Job& job) { return updatePointInfo(job, point); });
+  return store(handle, point, [&](Job& job) { return updatePointInfo(job, point); });
 }
 short KV7_Update(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImplC* data,
                  const ODM::PositionC* position) {
-  return onJob(handle, [&](Job& job) {
+  return store(handle, coordinate, [&](Job& job) {
     std::uint32_t leftPoint = 0;
     return updateCoordinate(job, coordinate, {data, position}, leftPoint);
   });
@@ -92,10 +106,10 @@ short KV7_DelByKey(short, KV7_PNTCOORD&) {
   return KV7_NOT_OFFERED;
 }
 short KV7_DeleteAbstractPoint(short handle, KV7_PNTINFO& point) {
-  return onJob(handle, [&](Job& job) { return softDeletePointInfo(job, point); });
+  return store(handle, point, [&](Job& job) { return softDeletePointInfo(job, point); });
 }
 short KV7_DeleteTechnicalPoint(short handle, KV7_COORD& coordinate) {
-  return onJob(handle, [&](Job& job) {
+  return store(handle, coordinate, [&](Job& job) {
     std::uint32_t leftPoint = 0;
     return softDeleteCoordinate(job, coordinate, leftPoint);
   });

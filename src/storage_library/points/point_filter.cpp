@@ -92,13 +92,13 @@ const char* behindCharacter(const char* text) {
 
 }  // namespace
 
-bool isInAreas(const KV7_PNTFILTER& filter, const KV7_COORD& coord) {
+bool isInAreas(std::span<const KV7_FILTERRECTANGLE> areas, const KV7_COORD& coord) {
   const auto isBetween = [](double a, double value, double b) {
     return (a <= value && value <= b) || (b <= value && value <= a);
   };
   const auto isSet = [](const KV7_FILTERRECTANGLE& slot) { return slot.isSet != 0; };
-  return std::ranges::none_of(filter.rectangles, isSet) ||
-         std::ranges::any_of(filter.rectangles, [&](const KV7_FILTERRECTANGLE& slot) {
+  return std::ranges::none_of(areas, isSet) ||
+         std::ranges::any_of(areas, [&](const KV7_FILTERRECTANGLE& slot) {
            const KV7_RECTANGLE& area = slot.rectangle;
            return isSet(slot) && area.CSysK == coord.CSysK && area.DatmK == coord.DatmK &&
                   coord.coordinateClass != classWithoutPlace &&
@@ -211,7 +211,7 @@ bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point) 
     return false;
   }
   // A search on the map has compared the places already.
-  return job.currentIndex(readAs) == mapIndex || isInAreas(filter, coord);
+  return job.currentIndex(readAs) == mapIndex || isInAreas(filter.rectangles, coord);
 }
 
 }  // namespace surveyjob::storage

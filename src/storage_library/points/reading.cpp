@@ -143,10 +143,9 @@ public:
   /// The next one of a search on the map.
   Status readFromMap(SpatialSearch& search, KV7_SEQUENCE sequence, StoredRecord& record) {
     if (sequence == KV7_SEQUENCE::First) {
-      search.iterator.Reset();
+      search.beginAgain();
     }
     GMP::QuadTreeObjectC object;
-    const bool testsAreas = meetsOthers(filter_.rectangles);
     bool isUsedUp = false;
     while (succeeded(search.next(job_, object))) {
       file_.currentRecord = object.GetObjectID();
@@ -154,8 +153,7 @@ public:
       Status status = fetch(record);
       const bool isRead = status == Status::ok;
       if (isRead) {
-        status = !testsAreas || isInAreas(filter_, dataOf(record).coord) ? accept(record)
-                                                                         : Status::notFound;
+        status = isInAreas(search.areas, dataOf(record).coord) ? accept(record) : Status::notFound;
       }
       if (status == Status::ok || status == Status::noMemory) {
         return status;

@@ -17,9 +17,15 @@ bool isRefusedAtOnce(const RecordClass& row, const void* structure) {
 template <Status (*write)(Job&, const RecordClass&, void*)>
 short writeRecord(short handle, KV7_RECTYPE id, void* structure) {
   const RecordClass& row = *recordClass(id);
-  return isRefusedAtOnce(row, structure)
-             ? static_cast<short>(KV7_INVALID_DATA)
-             : onJobOf(row, handle, [&](Job& job) { return write(job, row, structure); });
+  if (isRefusedAtOnce(row, structure)) {
+    return KV7_INVALID_DATA;
+  }
+  const std::uint32_t number = row.number(structure);
+  const short status = onJobOf(row, handle, [&](Job& job) { return write(job, row, structure); });
+  if (status != KV7_OK) {  // another record can get the number that it had for a moment
+    row.setNumber(structure, number);
+  }
+  return status;
 }
 
 template <class Action>

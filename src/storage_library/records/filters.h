@@ -87,9 +87,9 @@ bool matchesPattern(const char* pattern, const char* text);
 /// is compared. A filter that is off lets everything pass.
 bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point);
 
-/// Whether a coordinate is in one of the filter's areas, whose corners may be swapped. Without
-/// areas every one is.
-bool isInAreas(const KV7_PNTFILTER& filter, const KV7_COORD& coord);
+/// Whether a coordinate is in one of a filter's areas, whose corners may be swapped. Without areas
+/// every one is.
+bool isInAreas(std::span<const KV7_FILTERRECTANGLE> areas, const KV7_COORD& coord);
 
 /// Whether an object carries one of these codes, or one of these groups if no codes are given.
 /// Without either everything passes. `ownerType`: as ownerPoint.

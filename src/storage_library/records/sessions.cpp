@@ -1,4 +1,5 @@
-// Sessions are read from where their file stands, not from an iteration of the caller.
+// Sessions are read from the one that was found, read or added last, not from an iteration of the
+// caller.
 #include "storage_library/records/record_functions.h"
 
 using namespace surveyjob::storage;
@@ -12,7 +13,14 @@ const RecordClass& sessions() {
 }  // namespace
 
 short KV7_Add(short handle, KV7_SESSIONINFO& session) {
-  return onJob(handle, [&](Job& job) { return addRecord(job, sessions(), &session); });
+  return onJob(handle, [&](Job& job) {
+    const Status status = addRecord(job, sessions(), &session);
+    if (status == Status::ok) {
+      job.onFailure([&job, before = job.lastSession] { job.lastSession = before; });
+      job.lastSession = session;
+    }
+    return status;
+  });
 }
 
 short DBM_Update(short handle, KV7_SESSIONINFO& session) {
@@ -25,15 +33,14 @@ short KV7_DelByKey(short handle, KV7_SESSIONINFO& session) {
 
 short KV7_Find(short handle, KV7_SESSIONINFO& session, KV7_KEYTYPE key, KV7_COMPTYPE comparison) {
   return onJob(handle, [&](Job& job) {
-    const RecordClass& row = sessions();
     KV7_ITERATORSTATE state;
     const Status status = findRecord(job, sessions(), &session, state, key, comparison, 0);
     if (status == Status::badKeyType) {
       return status;
     }
     setCurrentIndex(job, sessions(), state.index);
-    if (status == Status::ok && state.index == IDX_RECORDS) {
-      (void)IDX_SetPosition(job.file(row), IDX_RECORDS, "", state.recordNumber);
+    if (status == Status::ok) {
+      job.lastSession = session;
     }
     return status;
   });
@@ -45,16 +52,18 @@ short KV7_Read(short handle, KV7_SESSIONINFO& session, KV7_SEQUENCE sequence) {
     if (Status status = job.open(row.file); status != Status::ok) {
       return status == Status::noFile ? Status::noMoreRecords : status;
     }
-    IDX_FILE& file = job.file(row);
-    const int index = job.currentIndex(row.id);
-    const IDX_KEY key = IDX_CurrentKey(file, index);
-    const std::uint32_t number = file.currentRecord;
+    const KV7_SESSIONINFO& last = job.lastSession;
+    if (last.number != 0) {  // points, which their session counts, have moved the file since
+      IDX_FILE& file = job.file(row);
+      const int index = job.currentIndex(row.id);
+      (void)IDX_SetPosition(file, index, index == IDX_RECORDS ? "" : last.name, last.number);
+      file.currentRecord = last.number;
+    }
     StoredRecord record;
-    const Status status = readOn(job, sessions(), nullptr, nullptr, sequence, 0, record);
+    const Status status = readOn(job, row, nullptr, nullptr, sequence, 0, record);
     if (status == Status::ok) {
       record.giveTo(&session);
-    } else if (key.length != 0) {  // back to where it stood
-      (void)IDX_SetPosition(file, index, key.bytes, number);
+      job.lastSession = session;
     }
     return status;
   });

@@ -10,6 +10,8 @@ namespace surveyjob::storage {
 
 namespace {
 
+constexpr std::size_t mostRunning = 0xFFFF;
+
 SpatialSearches& searchesOf(Job& job) {
   if (!job.searches) {
     job.searches = std::make_shared<SpatialSearches>();
@@ -19,6 +21,17 @@ SpatialSearches& searchesOf(Job& job) {
 
 bool isSet(const KV7_FILTERRECTANGLE& slot) {
   return slot.isSet != 0;
+}
+
+/// Whether a search around the areas meets objects outside of them: of several it knows only the
+/// rectangle around them, and a corner that is not a number does not limit it.
+bool meetsOthers(std::span<const KV7_FILTERRECTANGLE> slots) {
+  const auto isLimited = [](const KV7_RECTANGLE& area) {
+    return !std::isnan(area.first.X) && !std::isnan(area.first.Y) && !std::isnan(area.second.X) &&
+           !std::isnan(area.second.Y);
+  };
+  return std::ranges::count_if(slots, isSet) != 1 ||
+         !isLimited(std::ranges::find_if(slots, isSet)->rectangle);
 }
 
 }  // namespace
@@ -39,28 +52,52 @@ SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
       query.envelope.Extend(x2, y2);
     }
   }
+  if (meetsOthers(slots)) {
+    std::ranges::copy(slots, query.areas.begin());
+  }
   return query;
 }
 
-bool meetsOthers(std::span<const KV7_FILTERRECTANGLE> slots) {
-  const auto isLimited = [](const KV7_RECTANGLE& area) {
-    return !std::isnan(area.first.X) && !std::isnan(area.first.Y) && !std::isnan(area.second.X) &&
-           !std::isnan(area.second.Y);
-  };
-  return std::ranges::count_if(slots, isSet) != 1 ||
-         !isLimited(std::ranges::find_if(slots, isSet)->rectangle);
+void SpatialSearch::beginAgain() {
+  iterator.Reset();
+  met_.clear();
+  known_.clear();
 }
 
 Status SpatialSearch::next(Job& job, GMP::QuadTreeObjectC& object) {
-  return job.spatialIndex().next(tree, iterator, object);
+  Status status = Status::ok;
+  do {
+    status = job.spatialIndex().next(tree, iterator, object);
+  } while (status == Status::ok && isMetAgain(job, object.GetObjectID()));
+  return status;
+}
+
+bool SpatialSearch::isMetAgain(Job& job, std::uint32_t number) {
+  if (met_.empty()) {
+    changeMark_ = job.spatialIndex().changeMark();
+  } else if (changeMark_ != job.spatialIndex().changeMark()) {
+    while (known_.size() < met_.size()) {
+      known_.insert(met_[known_.size()]);
+    }
+    if (known_.count(number) != 0) {
+      return true;
+    }
+  }
+  met_.push_back(number);
+  return false;
 }
 
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {
   SpatialSearches& searches = searchesOf(job);
-  std::erase_if(searches.running, [](const auto& each) {
-    return each.second.keeper && each.second.keeper->expired();
+  ++searches.begun;
+  // A program that never ends its searches must not run out of them.
+  const bool isCrowded = searches.running.size() >= mostRunning / 2;
+  std::erase_if(searches.running, [&](const auto& each) {
+    const SpatialSearch& search = each.second;
+    return search.keeper ? search.keeper->expired()
+                         : isCrowded && searches.begun - search.lastUse > mostRunning / 4;
   });
-  if (searches.running.size() == 0xFFFF) {
+  if (searches.running.size() == mostRunning) {
     return Status::noMemory;
   }
   do {
@@ -69,6 +106,8 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
   SpatialSearch& search = searches.running[searches.last];
   search.tree = query.tree;
   search.types = query.types;
+  search.areas = query.areas;
+  search.lastUse = searches.begun;
   const Status status =
       query.closestTo
           ? job.spatialIndex().closest(query.tree, query.types, query.envelope, *query.closestTo,
@@ -85,7 +124,11 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
 SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state, std::uint32_t types) {
   SpatialSearches& searches = searchesOf(job);
   const auto found = searches.running.find(state.search);
-  return found == searches.running.end() || found->second.types != types ? nullptr : &found->second;
+  if (found == searches.running.end() || found->second.types != types) {
+    return nullptr;
+  }
+  found->second.lastUse = searches.begun;
+  return &found->second;
 }
 
 }  // namespace surveyjob::storage

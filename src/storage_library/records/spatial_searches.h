@@ -6,30 +6,48 @@
 #include <surveyjob/geometry.h>
 #include <surveyjob/storage.h>
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <memory>
 #include <optional>
 #include <span>
+#include <unordered_set>
+#include <vector>
 
 #include "storage_library/jobs/spatial_index.h"
 
 namespace surveyjob::storage {
 
+/// The slots of a filter for areas.
+using FilterAreas = std::array<KV7_FILTERRECTANGLE, 3>;
+
 struct SpatialSearch {
   int tree = noTree;
   std::uint32_t types = 0;  // of the objects
   GMP::QuadTreeIteratorC iterator;
+  FilterAreas areas;  // see SpatialQuery
   /// Whoever lets go of the keeper needs the search no longer: the next one ends it.
   std::optional<std::weak_ptr<const void>> keeper;
+  std::uint32_t lastUse = 0;  // how many searches had begun by then
 
-  /// noMoreRecords: that was all.
+  void beginAgain();
+  /// Each object once, also when it is moved to where the search has not been yet. noMoreRecords:
+  /// that was all.
   Status next(Job& job, GMP::QuadTreeObjectC& object);
+
+private:
+  bool isMetAgain(Job& job, std::uint32_t number);
+
+  std::vector<std::uint32_t> met_;
+  std::unordered_set<std::uint32_t> known_;  // the first of them; only needed when the map changes
+  std::uint64_t changeMark_ = 0;             // of the map when the search met its first object
 };
 
 struct SpatialSearches {
   std::map<std::uint16_t, SpatialSearch> running;  // by number, from 1
   std::uint16_t last = 0;
+  std::uint32_t begun = 0;
 };
 
 /// What a search on the map looks for.
@@ -37,6 +55,9 @@ struct SpatialQuery {
   int tree = noTree;
   std::uint32_t types = 0;
   GMP::EnvelopeC envelope;
+  /// Where the envelope holds more than was asked for, the areas that objects must be in. The
+  /// filter may be another one when they are read.
+  FilterAreas areas;
   const GMP::Point3DC* closestTo = nullptr;  // sorts by the distance from it
 };
 
@@ -45,9 +66,6 @@ struct SpatialQuery {
 /// corners into the order of ordinates that the tree has.
 SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
                          GMP::EnvelopeC (*envelopeOf)(const KV7_RECTANGLE& area));
-/// Whether that search meets objects outside of the areas: of several it knows only the rectangle
-/// around them, and a corner that is not a number does not limit it.
-bool meetsOthers(std::span<const KV7_FILTERRECTANGLE> slots);
 
 /// Begins a search; the state names it. On a failure there is none.
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state);
