@@ -46,6 +46,12 @@ struct CodeInstances {
     record.CIEditTime = code.getLastEditTime();
   }
 
+  /// An object has a code once: this one is at none for a while.
+  static void rename(Structure& record, const char*) {
+    record.CInstOType = CodeInstanceTypes::OT_None;
+    record.CInstONum = record.CInstNum;
+  }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     const bool isKnown = record.CInstOType <= CodeInstanceTypes::OT_Feature;
     return std::make_unique<Object>(id, referenceTo<CodeDescriptorC>(id, record.CInstDescrNum),

@@ -31,6 +31,9 @@ struct FeatureRelations {
     putResult(record.blobSize, record.blob, relation.peekGenericResult());
   }
 
+  /// A feature has a part once: this one belongs to itself for a while.
+  static void rename(Structure& record, const char*) { record.PareNr = record.ChldNr; }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(id, referenceTo<FeatureC>(id, record.PareNr),
                                     referenceTo<FeatureC>(id, record.ChldNr), record.ChldSq,
