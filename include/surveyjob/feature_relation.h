@@ -27,7 +27,8 @@ public:
   static DbFeatureRelationC* CreateFeatureRelation(DbDatabaseC* database,
                                                    const DbFeatureRelationC* prototype);
 
-  /// ERR_Foreign_Reference for a feature of another database.
+  /// ERR_Foreign_Reference for a feature of another database. A parent has a child only once
+  /// (ERR_Duplicate_Key from the commit).
   DbFeatureRefC GetParentFeature() const;
   void SetParentFeature(const DbFeatureRefC& feature);
   DbFeatureRefC GetChildFeature() const;

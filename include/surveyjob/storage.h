@@ -516,6 +516,8 @@ short DBM_Update(short handle, KV7_SESSIONINFO& session);
 //                          shortcut that another one has. 0x7FFFFFFF is no shortcut, 0 is one
 //   attribute descriptors  a name that another one of the same code has
 //   code instances         a code that the object has already
+//   attribute instances    an attribute that the code instance has already
+//   feature relations      a child that the parent has already
 //   coordinate systems     a name that another one of the class has; in a job both may have it if
 //                          their modification times differ. A job has one transformation set
 

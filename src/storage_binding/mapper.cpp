@@ -72,6 +72,9 @@ std::unique_ptr<RecordC> KV7ClassMapperC::recordOf(d_ObjectC& object) const {
   if (stored_.writeParts) {
     stored_.writeParts(object, record->data());
   }
+  if (stored_.keep && record->number() != 0) {
+    stored_.keep(readRecord(object.getObjectId())->data(), record->data());
+  }
   return record;
 }
 

@@ -16,6 +16,8 @@
 //
 //     /// Optional: the variable-length parts.
 //     static void writeParts(const Object& note, Structure& record);
+//     /// Optional: what objects don't have stays as another program has stored it.
+//     static void keep(const Structure& stored, Structure& record);
 //     /// Optional: the library's filter, and what a filter means for it; see selection.h.
 //     using Filter = KV7_NOTEFILTER;
 //     static bool select(const AnyFilterC& filter, SelectionC& selection);
@@ -146,6 +148,7 @@ struct StoredClassT {
   std::span<const KeyOrderT> orders;
   void (*write)(const d_ObjectC& object, void* record);
   void (*writeParts)(const d_ObjectC& object, void* record);
+  void (*keep)(const void* stored, void* record);
   void (*writeKey)(const d_ObjectC& object, void* record);
   void (*widenKey)(void* record);
   /// Null: as many as there are records.
@@ -201,6 +204,11 @@ constexpr StoredClassT storedClass() {
   if constexpr (requires { &Class::writeParts; }) {
     stored.writeParts = [](const d_ObjectC& object, void* record) {
       Class::writeParts(static_cast<const Object&>(object), *static_cast<Structure*>(record));
+    };
+  }
+  if constexpr (requires { &Class::keep; }) {
+    stored.keep = [](const void* before, void* record) {
+      Class::keep(*static_cast<const Structure*>(before), *static_cast<Structure*>(record));
     };
   }
   if constexpr (requires { &Class::writeKey; }) {

@@ -222,6 +222,40 @@ TEST_F(Replacement, ExchangesNames) {
   commit([&] { EXPECT_STREQ(elm->GetCodeId(), L"elm"); });
 }
 
+// An object has a code only once, and a feature a part.
+TEST_F(Replacement, ExchangesCodesAndParts) {
+  DbCodeDescriptorRefC oak, elm;
+  DbCodeInstanceRefC uses[2];
+  DbFeatureRelationRefC relations[2];
+  const auto give = [&](int first) {
+    uses[first]->SetDescriptor(oak);
+    uses[1 - first]->SetDescriptor(elm);
+    relations[first]->SetChildFeature(line);
+    relations[1 - first]->SetChildFeature(part);
+  };
+  commit([&] {
+    oak = DbCodeDescriptorC::CreateCodeDescriptor(&job->database);
+    oak->SetCodeId(L"oak");
+    elm = DbCodeDescriptorC::CreateCodeDescriptor(&job->database);
+    elm->SetCodeId(L"elm");
+    const DbFeatureRefC owner = addFeature(L"owner");
+    for (int i = 0; i < 2; ++i) {
+      uses[i] = DbCodeInstanceC::CreateCodeInstance(&job->database);
+      uses[i]->SetOwner(owner);
+      relations[i] = DbFeatureRelationC::CreateFeatureRelation(&job->database);
+      relations[i]->SetParentFeature(owner);
+    }
+    give(0);
+  });
+  commit([&] { give(1); });
+  commit([&] {
+    EXPECT_STREQ(uses[0]->GetDescriptor()->GetCodeId(), L"elm");
+    EXPECT_STREQ(uses[1]->GetDescriptor()->GetCodeId(), L"oak");
+    EXPECT_STREQ(relations[0]->GetChildFeature()->GetFeatureId(), L"part");
+    EXPECT_STREQ(relations[1]->GetChildFeature()->GetFeatureId(), L"line");
+  });
+}
+
 TEST_F(Replacement, TakesTheNameOfWhatIsMarkedAsDeleted) {
   DbTechnicalPointRefC wrong, right;
   commit([&] {

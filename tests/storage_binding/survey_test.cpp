@@ -1,6 +1,7 @@
 // A small survey on real files: points with several positions, the stations and instruments of a
 // day, attached files, and the job itself.
 #include <surveyjob/errors.h>
+#include <surveyjob/storage.h>
 
 #include <cstring>
 #include <filesystem>
@@ -20,6 +21,7 @@
 #include "object_layer/survey/znt_measurement.h"
 #include "storage_binding/database_fixture.h"
 #include "storage_binding/survey_day.h"
+#include "storage_binding/storage.h"
 
 using namespace ODM;
 using namespace surveyjob::test;
@@ -211,6 +213,42 @@ TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   transaction.begin();
   EXPECT_EQ(positions(nullptr, byId), " A:2 A:3 A:4 C:1.5");
   transaction.commit();
+}
+
+// Programs that work with storage.h know more of a position than objects do.
+TEST_F(SurveyTest, PositionsKeepWhatObjectsLack) {
+  inTransaction([&] { measure(newPoint(L"A"), 1, 1); });
+  const short handle = KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle();
+  KV7_SESSIONINFO session;
+  std::strcpy(session.name, "morning");
+  ASSERT_EQ(KV7_Add(handle, session), KV7_OK);
+  KV7_TRFSET system;
+  std::strcpy(system.name, "grid");
+  ASSERT_EQ(KV7_Add(handle, system), KV7_OK);
+  const auto stored = [&] {
+    KV7_COORD position;
+    KV7_ITERATORSTATE state;
+    EXPECT_EQ(KV7_Find(handle, position, state, KV7_KEYTYPE::CoordinateTime,
+                       KV7_COMPTYPE::GreaterOrEqual, 0),
+              KV7_OK);
+    return position;
+  };
+  KV7_COORD position = stored();
+  position.session = session.number;
+  position.transformationSet = static_cast<std::uint16_t>(system.key);
+  position.spareValue1 = 1.5;
+  ASSERT_EQ(KV7_Update(handle, position, nullptr, nullptr), KV7_OK);
+
+  inTransaction([&] { find(L"A")->setTimeStamp(1); });
+  position = stored();
+  EXPECT_EQ(position.Time, 1);
+  EXPECT_EQ(position.session, session.number);
+  EXPECT_EQ(position.transformationSet, system.key);
+  EXPECT_EQ(position.spareValue1, 1.5);
+
+  ASSERT_EQ(KV7_DelByKey(handle, system), KV7_OK);
+  inTransaction([&] { find(L"A")->setTimeStamp(2); });
+  EXPECT_EQ(stored().Time, 2);
 }
 
 TEST_F(SurveyTest, PointsExchangeTheirIds) {

@@ -99,6 +99,17 @@ struct TechnicalPoints {
     putResult(record.coord.blobSize, record.coord.blob, point.peekGenericResult());
   }
 
+  static void keep(const Structure& stored, Structure& record) {
+    const KV7_COORD& before = stored.coord;
+    KV7_COORD& coord = record.coord;
+    coord.session = before.session;
+    coord.transformationSet = before.transformationSet;
+    coord.spareKind = before.spareKind;
+    coord.spareValue1 = before.spareValue1;
+    coord.spareValue2 = before.spareValue2;
+    coord.spareValue3 = before.spareValue3;
+  }
+
   /// Points are found by the id of their abstract point, too.
   static void writeKey(const Object& point, Structure& record) {
     if (const AbstractPointC* const abstractPoint = point.getAbstractPoint().ptr()) {

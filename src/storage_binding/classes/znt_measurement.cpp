@@ -70,6 +70,11 @@ struct Measurements {
     putResult(record.blobSize, record.blob, measurement.peekMeasurementResult());
   }
 
+  static void keep(const Structure& stored, Structure& record) {
+    record.spareNumber = stored.spareNumber;
+    record.spareValue = stored.spareValue;
+  }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     const ZNTMeasDataC data(
         getText<16>(record.reflectorName).wcstr(), record.Time, record.horizontalAngle,

@@ -5,6 +5,7 @@
 #include <new>
 #include <utility>
 
+#include "geometry/access.h"
 #include "platform/file.h"
 #include "platform/process.h"
 #include "storage_library/jobs/call.h"
@@ -360,6 +361,9 @@ Status Job::close(int number) {
   if (call_ && call_->holds(number)) {
     return Status::cannotClose;
   }
+  if ((number == geometryFile || number == featureFile) && flushGeometry() != Status::ok) {
+    return Status::cannotClose;
+  }
   if (number == geometryFile) {  // also for features that a program still holds
     setState(number, FileState::closed);
     return geometry_->Close() < 0 ? Status::cannotClose : Status::ok;
@@ -483,7 +487,19 @@ Status Job::closeFiles() {
   return result;
 }
 
+// A feature must not name parts of its geometry that a power cut can take away.
+Status Job::flushGeometry() {
+  if (hasNewGeometry && geometry::Access::flush(*geometry_) < 0) {
+    return Status::diskFull;
+  }
+  hasNewGeometry = false;
+  return Status::ok;
+}
+
 Status Job::setSecurityLevel(KV7_SECLEVEL level) {
+  if (level != KV7_SECLEVEL::Low && flushGeometry() != Status::ok) {
+    return Status::invalidData;
+  }
   Status result = Status::ok;
   for (int number = 0; number < fileCount && commits_ && level != KV7_SECLEVEL::Low; ++number) {
     if (IDX_HasWaiting(files_[number]) && change(number) != Status::ok) {
