@@ -6,7 +6,6 @@
 #include <random>
 #include <utility>
 
-#include "geometry/access.h"
 #include "storage_library/jobs/control_file.h"
 
 namespace surveyjob::storage {
@@ -151,24 +150,23 @@ Status Call::commit() {
   if (job_.handle == 0) {  // one file, which other processes change, too
     return writeStatus(changes_[0]->bracket.keep());
   }
-  // A feature must not name parts of its geometry that a power cut can take away.
-  if (job_.hasNewGeometry && job_.securityLevel != KV7_SECLEVEL::Low &&
-      geometry::Access::flush(*job_.geometry()) < 0) {
-    return Status::diskFull;
+  const bool canWait =
+      mayWait_ && !hasDescriptor_ &&
+      std::ranges::all_of(changes_, [](const auto& change) { return change->bracket.canWait(); });
+  if (!canWait) {
+    if (const Status status = job_.flushGeometry(); status != Status::ok) {
+      return status;
+    }
   }
-  job_.hasNewGeometry = false;
   // Once a job has a file for joint changes, all go there: going from one way to the other costs.
   if (!job_.commits_ && changes_.size() + (hasDescriptor_ ? 1 : 0) < 2) {
     return hasDescriptor_ ? KV7_WriteControlFile(job_.controlFile(), job_.project)
                           : writeStatus(changes_[0]->bracket.keep());
   }
-  return commitTogether();
+  return commitTogether(canWait);
 }
 
-Status Call::commitTogether() {
-  const bool canWait =
-      mayWait_ && !hasDescriptor_ &&
-      std::ranges::all_of(changes_, [](const auto& change) { return change->bracket.canWait(); });
+Status Call::commitTogether(bool canWait) {
   if (!canWait) {
     // What waits of earlier changes goes along, or half of one could reach the disk.
     for (int number = 0; number < fileCount; ++number) {

@@ -59,7 +59,7 @@ private:
 
   void handToOuter();
   Status commit();
-  Status commitTogether();
+  Status commitTogether(bool canWait);
   void takeBack() noexcept;
   bool hasChanged(int number) const;
 

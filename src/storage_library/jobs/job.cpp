@@ -5,6 +5,7 @@
 #include <new>
 #include <utility>
 
+#include "geometry/access.h"
 #include "platform/file.h"
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
@@ -244,6 +245,16 @@ Status Job::createGeometry() {
                                                                        : Status::ok;
 }
 
+// A feature must not name parts of its geometry that a power cut can take away.
+Status Job::flushGeometry() {
+  if (hasNewGeometry && state(geometryFile) == FileState::open &&
+      geometry::Access::flush(*geometry_) < 0) {
+    return Status::diskFull;
+  }
+  hasNewGeometry = false;
+  return Status::ok;
+}
+
 Status Job::create(int number) {
   if (handle == 0 && number != sharedCoordinateSystemFile) {
     return Status::invalidData;
@@ -367,6 +378,9 @@ Status Job::close(int number) {
   if (commits_) {
     commits_->settle();
   }
+  if (number == featureFile && flushGeometry() != Status::ok) {
+    return Status::cannotClose;
+  }
   if (!usage_[number].changed) {
     file.forbidChanges();
   } else if (IDX_Flush(file) != engine::Status::ok && (IDX_HasWaiting(file) || !refusesAll(file))) {
@@ -483,6 +497,9 @@ Status Job::closeFiles() {
 }
 
 Status Job::setSecurityLevel(KV7_SECLEVEL level) {
+  if (level != KV7_SECLEVEL::Low && flushGeometry() != Status::ok) {
+    return Status::invalidData;
+  }
   Status result = Status::ok;
   for (int number = 0; number < fileCount && commits_ && level != KV7_SECLEVEL::Low; ++number) {
     if (IDX_HasWaiting(files_[number]) && change(number) != Status::ok) {

@@ -172,6 +172,7 @@ public:
   GMP::DataFileC* geometry() { return geometry_.get(); }
   /// X24 has something new that is flushed before the features that name it.
   bool hasNewGeometry = false;
+  Status flushGeometry();
   SpatialIndex& spatialIndex() { return *spatialIndex_; }
 
   /// Puts in place what the last commits have left when their process or the power died. Where
