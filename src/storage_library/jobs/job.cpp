@@ -45,18 +45,6 @@ bool refusesAll(IDX_FILE& file) {
   return IDX_GetRecordCount(file, records) != engine::Status::ok;
 }
 
-// Other programs have a file of an open job only for moments: when they had asked for the job's
-// attachments, say, just before it was opened.
-template <class Action>
-engine::Status patientlyOpened(const IDX_FILE& file, Action&& action) {
-  engine::Status status = engine::Status::ok;
-  (void)patiently([&] {
-    status = action();
-    return status == engine::Status::ok ? FileError::none : file.systemError();
-  });
-  return status;
-}
-
 }  // namespace
 
 GMP::ResultT withHandles(const std::string& path, const std::function<GMP::ResultT()>& attempt) {
@@ -194,7 +182,7 @@ Status Job::openRecordFile(int number) {
     return Status::ok;
   }
   const engine::Status status =
-      patientlyOpened(file, [&] { return IDX_Open(file, path(number), openMode, 2, keys); });
+      patiently(file, [&] { return IDX_Open(file, path(number), openMode, 2, keys); });
   if (status != engine::Status::ok) {
     const FileError error = file.systemError();
     if (error != FileError::accessDenied && error != FileError::readOnlyMedium &&
@@ -315,7 +303,7 @@ Status Job::createRecordFile(int number) {
   const std::vector<std::uint8_t> block = header.bytes();
   const RecordFile& format = *recordFile(number);
   bool isAgain = false;
-  const engine::Status status = patientlyOpened(file, [&] {
+  const engine::Status status = patiently(file, [&] {
     // The first attempt may have made the file, and then could not open it.
     return std::exchange(isAgain, true) && platform::fileExists(path(number))
                ? IDX_Open(file, path(number), openMode, 2, format.keys)
