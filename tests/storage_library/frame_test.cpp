@@ -160,6 +160,34 @@ TEST_F(FrameTest, OutlastsADiskThatFailsForAWhile) {
   EXPECT_GT(kept, 20);
 }
 
+// After a power cut the disk may be full. Then the joint list waits, also when the job is closed.
+TEST_F(FrameTest, IsShownUntilItCanBePutInPlace) {
+  addSome("a");
+  ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
+  const std::map<std::string, Bytes> before = files();
+  Call frame(jobOf(job));
+  addSome("b");
+  ASSERT_EQ(frame.end(Status::ok), Status::ok);
+  const auto after = counts();
+  std::map<std::string, Bytes> left = files();
+  for (const auto& [name, bytes] : before) {
+    if (name != "Job.XCF") {
+      left[name] = bytes;
+    }
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  putFiles(left);
+  {
+    TestDisk disk;
+    disk.failAt(1, platform::FileError::diskFull, 0, true);
+    ASSERT_EQ(open("Job"), job);
+    EXPECT_EQ(counts(), after);
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  ASSERT_EQ(open("Job"), job);
+  EXPECT_EQ(counts(), after);
+}
+
 // After a crash somebody copies a backup over the job. What the crash has left of joint changes is
 // not for these files.
 TEST_F(FrameTest, DoesNotReachIntoABackup) {

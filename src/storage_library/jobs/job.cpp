@@ -469,7 +469,7 @@ Status Job::closeFiles() {
     }
   }
   if (handle != 0) {
-    if (!commits_ && isSettled) {
+    if (!commits_ && isSettled && !showsCommits_) {  // else the mark tells whose they are
       (void)writeCommitMark(controlFile(), 0);
     }
     if (state(spatialIndexFile) == FileState::open) {
