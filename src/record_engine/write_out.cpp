@@ -362,14 +362,14 @@ void Pages::mend() {
     return;  // the mark in the file tells what has happened
   }
   Header found;
-  if (!alone && readHeader(found) && found[Header::updateCount] != inFile_[Header::updateCount]) {
+  if (joint_ == inFile_[Header::updateCount]) {
+    placeAgain();  // others don't change files that have joint lists
+  } else if (!alone && readHeader(found) &&
+             found[Header::updateCount] != inFile_[Header::updateCount]) {
     refresh();  // others have gone on
     putInPlace();
     refuses_ = false;
     return;
-  }
-  if (joint_ == inFile_[Header::updateCount]) {
-    placeAgain();
   } else {
     repair(failedList_);
   }

@@ -1,5 +1,9 @@
 // Processes that die while they change features.
+#include <filesystem>
+#include <functional>
+
 #include "storage_library/feature_support.h"
+#include "support/directory_image.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -83,6 +87,54 @@ TEST_F(FeaturesCrash, AKilledWriterLeavesTheOldGeometryOrTheNewOne) {
     ASSERT_EQ(KV7_Close(handle), KV7_OK);
   }
   EXPECT_GT(kills, 20);
+}
+
+// At security level low geometries and records wait. Whatever ends that makes both safe.
+TEST_F(FeaturesCrash, APowerCutTakesNoGeometryThatWaitsNoMore) {
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string copy = directory + "copy/";
+  std::uint32_t features = 0;
+  short handle = 0;
+  const std::function<short()> ends[] = {
+      [&] { return KV7_SetSecurityLevel(handle, KV7_SECLEVEL::High); },
+      [&] { return KV7_CloseAllPrjFiles(handle); },
+      [&] { return KV7_Close(handle); },
+  };
+  KV7_PROJECT project;
+  setText(project.name, "Job");
+  ASSERT_EQ(KV7_Remove(project, 0), KV7_OK);
+  Random random(5);
+  DirectoryImage image;
+  TestDisk disk;
+  ASSERT_EQ(KV7_Create(project), KV7_OK);
+  handle = openJob(directory);
+  for (const auto& end : ends) {
+    ASSERT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+    addFeature("line" + std::to_string(++features), lineOf(1).get(), 0, handle);
+    ASSERT_EQ(end(), KV7_OK);
+    for (const DiskEvent& event : disk.events()) {
+      if (event.path.starts_with(directory)) {
+        image.apply(event);
+      }
+    }
+    for (int cut = 0; cut < 5; ++cut) {
+      ASSERT_EQ(platform::makeDirectories(copy), platform::FileError::none);
+      for (const auto& [path, bytes] : image.afterPowerCut(random)) {
+        putFile(copy + path.substr(directory.size()), bytes);
+      }
+      KV7_ForceProjectListRefresh(false);
+      const short left = openJob(copy);
+      const Numbers all = walk(left, KV7_KEYTYPE::FeatureNumber);
+      ASSERT_EQ(all.size(), features);
+      for (const std::uint32_t number : all) {
+        ASSERT_TRUE(geometryOf(read(number, left)));
+      }
+      ASSERT_EQ(KV7_Close(left), KV7_OK);
+      std::filesystem::remove_all(copy);
+    }
+    ASSERT_EQ(KV7_SetWorkDB(directory.c_str()), KV7_OK);
+    disk.clearEvents();
+  }
 }
 
 // The files lose their unflushed writes independently of each other.

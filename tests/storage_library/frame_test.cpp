@@ -131,6 +131,63 @@ TEST_F(FrameTest, StaysWholeWhenHandlesAreShort) {
   EXPECT_EQ(counts(open("Job")), after);
 }
 
+// What was acknowledged is in the joint list, and goes to its places when the disk is well again.
+TEST_F(FrameTest, OutlastsADiskThatFailsForAWhile) {
+  int kept = 0;
+  for (const auto mode : {KV7_OPENMODE::Exclusive, KV7_OPENMODE::Shared}) {
+    ASSERT_EQ(KV7_Close(job), KV7_OK);
+    ASSERT_EQ(open("Job", mode), job);
+    const std::string id(1, static_cast<char>(mode));
+    addSome(id);
+    for (std::uint64_t call = 1; call < 20; ++call) {
+      SCOPED_TRACE(id + std::to_string(call));
+      const auto before = counts();
+      TestDisk disk;
+      disk.failAt(call, platform::FileError::failed, 0, true);
+      Call frame(jobOf(job));
+      addSome(id + std::to_string(call));
+      const auto after = counts();
+      const bool isKept = frame.end(Status::ok) == Status::ok;
+      disk.failAt(0);
+      EXPECT_EQ(counts(), isKept ? after : before);
+      kept += isKept ? 1 : 0;
+    }
+    const auto all = counts();
+    ASSERT_EQ(KV7_Close(job), KV7_OK);
+    ASSERT_EQ(open("Job"), job);
+    EXPECT_EQ(counts(), all);
+  }
+  EXPECT_GT(kept, 20);
+}
+
+// After a power cut the disk may be full. Then the joint list waits, also when the job is closed.
+TEST_F(FrameTest, IsShownUntilItCanBePutInPlace) {
+  addSome("a");
+  ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
+  const std::map<std::string, Bytes> before = files();
+  Call frame(jobOf(job));
+  addSome("b");
+  ASSERT_EQ(frame.end(Status::ok), Status::ok);
+  const auto after = counts();
+  std::map<std::string, Bytes> left = files();
+  for (const auto& [name, bytes] : before) {
+    if (name != "Job.XCF") {
+      left[name] = bytes;
+    }
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  putFiles(left);
+  {
+    TestDisk disk;
+    disk.failAt(1, platform::FileError::diskFull, 0, true);
+    ASSERT_EQ(open("Job"), job);
+    EXPECT_EQ(counts(), after);
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  ASSERT_EQ(open("Job"), job);
+  EXPECT_EQ(counts(), after);
+}
+
 // After a crash somebody copies a backup over the job. What the crash has left of joint changes is
 // not for these files.
 TEST_F(FrameTest, DoesNotReachIntoABackup) {

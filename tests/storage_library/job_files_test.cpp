@@ -1,5 +1,6 @@
 // Removing, renaming, copying and measuring whole jobs.
 #include <set>
+#include <thread>
 
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/control_file.h"
@@ -156,6 +157,28 @@ TEST_F(JobFilesTest, AttachmentsGoAlongButNothingOutside) {
   EXPECT_EQ(names(), (std::set<std::string>{"B.X03", "B.XCF", "kept.jpg", "note.txt", "one.jpg"}));
   EXPECT_FALSE(exists("pictures/three.jpg"));
   EXPECT_TRUE(platform::fileExists(outside));
+}
+
+// Another program may ask for the same just now.
+TEST_F(JobFilesTest, AttachmentsAreListedThoughSomebodyElseReadsTheirRecords) {
+  const short handle = newJob("A");
+  putFile(directory + "one.jpg", Bytes(100));
+  attach(handle, "one.jpg");
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  KV7_PROJECT project = named("A");
+  std::uint32_t without = 0;
+  ASSERT_EQ(KV7_GetSizeOfProject(project, without, 0), KV7_OK);
+  platform::File other;
+  ASSERT_EQ(other.open(directory + "A.X02", platform::Access::read, platform::Share::none),
+            platform::FileError::none);
+  std::thread program([&] {
+    platform::sleepMilliseconds(20);
+    other.close();
+  });
+  std::uint32_t withFiles = 0;
+  EXPECT_EQ(KV7_GetSizeOfProject(project, withFiles, 1), KV7_OK);
+  EXPECT_EQ(withFiles, without + 100);
+  program.join();
 }
 
 TEST_F(JobFilesTest, AttachmentsGoTogetherOrStay) {

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <map>
+#include <thread>
 
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/counters.h"
@@ -291,6 +292,23 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
   handle = open("A");
   EXPECT_EQ(codes(handle), 2U);
   EXPECT_EQ(pointsOnMap(handle), 1U);
+}
+
+// Another program may have looked into the job just before it was opened.
+TEST_F(LifecycleTest, WaitsForAFileThatSomebodyElseHasForAMoment) {
+  short handle = newJob("A");
+  ASSERT_EQ(addCode(handle), 1U);
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  platform::File other;
+  ASSERT_EQ(other.open(directory + "A.X03", platform::Access::read, platform::Share::none),
+            platform::FileError::none);
+  handle = open("A");
+  std::thread program([&] {
+    platform::sleepMilliseconds(20);
+    other.close();
+  });
+  EXPECT_EQ(codes(handle), 1U);
+  program.join();
 }
 
 // Otherwise it may lack what the records hold.

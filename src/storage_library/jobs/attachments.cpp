@@ -37,7 +37,8 @@ std::vector<std::string> attachmentsOf(const std::string& directory, const std::
   const RecordClass& row = *recordClass(KV7_RECTYPE::Attachment);
   IDX_FILE own;
   if (!openFile) {
-    if (IDX_Open(own, jobPath(directory, fileName, "X02"), 'E', 1, keysOfFile(row.file)) !=
+    const std::string records = jobPath(directory, fileName, "X02");
+    if (patiently(own, [&] { return IDX_Open(own, records, 'E', 1, keysOfFile(row.file)); }) !=
         engine::Status::ok) {
       return paths;
     }

@@ -182,10 +182,7 @@ Status Call::commitTogether(bool canWait) {
                                                      [&job = job_] { return markCommits(job); });
   }
   if (!canWait) {
-    platform::FileError error = job_.commits_->open();
-    while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
-      error = job_.commits_->open();
-    }
+    const platform::FileError error = patiently([&] { return job_.commits_->open(); });
     if (error == platform::FileError::accessDenied ||
         error == platform::FileError::readOnlyMedium) {
       job_.commits_ = nullptr;  // a change of one file needs none

@@ -54,6 +54,18 @@ platform::FileError patiently(Action&& action) {
   return error;
 }
 
+/// The same for opening a record file. Other programs have one of a job that is not theirs only for
+/// moments, too: when they ask for its attachments, say.
+template <class Action>
+engine::Status patiently(const IDX_FILE& file, Action&& action) {
+  engine::Status status = engine::Status::ok;
+  (void)patiently([&] {
+    status = action();
+    return status == engine::Status::ok ? platform::FileError::none : file.systemError();
+  });
+  return status;
+}
+
 /// Writes times, file states and headers of the spatial index, unless they are stored already. A
 /// file that is no control file of this release is left alone (formatVersion).
 Status writeControlFileTail(const std::string& path, const KV7_PROJECT& project);

@@ -46,17 +46,6 @@ bool refusesAll(IDX_FILE& file) {
   return IDX_GetRecordCount(file, records) != engine::Status::ok;
 }
 
-// The system may have no more handles: then files that are not needed just now are closed.
-template <class Action>
-engine::Status withHandles(const IDX_FILE& file, Action&& action) {
-  engine::Status status = action();
-  while (status != engine::Status::ok && file.systemError() == FileError::tooManyOpen &&
-         KV7_FreeOneFileHandle() == Status::ok) {
-    status = action();
-  }
-  return status;
-}
-
 }  // namespace
 
 GMP::ResultT withHandles(const std::string& path, const std::function<GMP::ResultT()>& attempt) {
@@ -194,7 +183,7 @@ Status Job::openRecordFile(int number) {
     return Status::ok;
   }
   const engine::Status status =
-      withHandles(file, [&] { return IDX_Open(file, path(number), openMode, 2, keys); });
+      patiently(file, [&] { return IDX_Open(file, path(number), openMode, 2, keys); });
   if (status != engine::Status::ok) {
     const FileError error = file.systemError();
     if (error != FileError::accessDenied && error != FileError::readOnlyMedium &&
@@ -244,6 +233,16 @@ Status Job::createGeometry() {
   setState(geometryFile, FileState::open);
   return geometry_->SetSecurityLevel(geometryLevel(securityLevel)) < 0 ? Status::invalidData
                                                                        : Status::ok;
+}
+
+// A feature must not name parts of its geometry that a power cut can take away.
+Status Job::flushGeometry() {
+  if (hasNewGeometry && state(geometryFile) == FileState::open &&
+      geometry::Access::flush(*geometry_) < 0) {
+    return Status::diskFull;
+  }
+  hasNewGeometry = false;
+  return Status::ok;
 }
 
 Status Job::create(int number) {
@@ -305,7 +304,7 @@ Status Job::createRecordFile(int number) {
   const std::vector<std::uint8_t> block = header.bytes();
   const RecordFile& format = *recordFile(number);
   bool isAgain = false;
-  const engine::Status status = withHandles(file, [&] {
+  const engine::Status status = patiently(file, [&] {
     // The first attempt may have made the file, and then could not open it.
     return std::exchange(isAgain, true) && platform::fileExists(path(number))
                ? IDX_Open(file, path(number), openMode, 2, format.keys)
@@ -371,6 +370,9 @@ Status Job::close(int number) {
   IDX_FILE& file = files_[number];
   if (commits_) {
     commits_->settle();
+  }
+  if (number == featureFile && flushGeometry() != Status::ok) {
+    return Status::cannotClose;
   }
   if (!usage_[number].changed) {
     file.forbidChanges();
@@ -471,7 +473,7 @@ Status Job::closeFiles() {
     }
   }
   if (handle != 0) {
-    if (!commits_ && isSettled) {
+    if (!commits_ && isSettled && !showsCommits_) {  // else the mark tells whose they are
       (void)writeCommitMark(controlFile(), 0);
     }
     if (state(spatialIndexFile) == FileState::open) {
