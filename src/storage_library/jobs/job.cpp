@@ -371,9 +371,6 @@ Status Job::close(int number) {
   if (commits_) {
     commits_->settle();
   }
-  if (number == featureFile && flushGeometry() != Status::ok) {
-    return Status::cannotClose;
-  }
   if (!usage_[number].changed) {
     file.forbidChanges();
   } else if (IDX_Flush(file) != engine::Status::ok && (IDX_HasWaiting(file) || !refusesAll(file))) {
@@ -487,15 +484,6 @@ Status Job::closeFiles() {
                                isSettled);
   }
   return result;
-}
-
-// A feature must not name parts of its geometry that a power cut can take away.
-Status Job::flushGeometry() {
-  if (hasNewGeometry && geometry::Access::flush(*geometry_) < 0) {
-    return Status::diskFull;
-  }
-  hasNewGeometry = false;
-  return Status::ok;
 }
 
 Status Job::setSecurityLevel(KV7_SECLEVEL level) {
