@@ -134,7 +134,7 @@ struct ImportTest : testing::Test {
           ref(createPoint((L"P" + std::to_wstring(i)).c_str(), 10 + i, second)));
     }
     auto* const vector = create<VectorC>();
-    vector->setBasePoint(ref(station));
+    vector->setBasePoint(ref(createPoint(L"START", 19, second)));
     vector->setEndPoint(ref(createPoint(L"END", 20, second)));
     auto* const feature = create<FeatureC>();
     feature->setFeatureId(L"road");
@@ -203,7 +203,7 @@ TEST_F(ImportTest, ApplicationsComeWithTheirLog) {
   createDay(source, true);
   MemoryJob like(storages, "C");
   createDay(like, false);
-  EXPECT_EQ(importDay(target, memento), 22u);
+  EXPECT_EQ(importDay(target, memento), 24u);
   EXPECT_EQ(storiesOf(target.database), storiesOf(like.database));
   EXPECT_EQ(importDay(target, memento), 0u);
 

@@ -31,6 +31,8 @@ public:
   void announce(std::set<d_ObjectC::ObjectIdC> applications) { coming_ = std::move(applications); }
   /// Gives the copy of an application its references, also those in its results.
   void completeApplication(const d_Ref_AnyC& source);
+  /// After an error: the copies that still lack something go with their transaction.
+  void forgetOpen() noexcept { open_.clear(); }
 
 private:
   struct Pair {

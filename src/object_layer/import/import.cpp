@@ -38,6 +38,7 @@ public:
       work();
       transaction.checkpoint();
     } catch (...) {
+      copying.forgetOpen();
       memento_.dropNotes();
       counts = kept_;
       throw;
