@@ -74,8 +74,9 @@ d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
 }
 
 d_Ref_AnyC CopyingC::bringIfThere(const d_Ref_AnyC& source) {
-  const d_Ref_AnyC known = lookUp(source);
-  return known.is_null() && source.IsInDB() ? bring(source) : known;
+  const d_Ref_AnyC copied = copyIfThere(source);
+  fillOpen();
+  return copied;
 }
 
 void CopyingC::completeApplication(const d_Ref_AnyC& source) {
@@ -117,10 +118,13 @@ d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
   return reference;
 }
 
-d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {
+d_Ref_AnyC CopyingC::copyIfThere(const d_Ref_AnyC& source) {
   const d_Ref_AnyC known = lookUp(source);
-  const bool isComing = known.is_null() && coming_.count(source.getObjectId()) != 0;
-  return isComing && source.IsInDB() ? copy(source) : known;
+  return known.is_null() && source.IsInDB() ? copy(source) : known;
+}
+
+d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {
+  return coming_.count(source.getObjectId()) != 0 ? copyIfThere(source) : lookUp(source);
 }
 
 // One after the other, not one within the other: transformations may form chains of any length.
@@ -155,13 +159,14 @@ void CopyingC::fill(Pair pair) {
   copyChildren(*pair.original);
 }
 
+// Nothing keeps what a result names from being deleted: the copy's reference is null then.
 void CopyingC::setResultReferences(const GenericResultC& from, GenericResultC& to) {
   for (const auto& [key, value] : from.getPairs()) {
     if (value.isReference()) {
       const d_Ref_AnyC& target = value.getReference();
       const bool isFeature = value.getValueType() == VariantTypes::VT_FeatureRef;
-      to.setVariantIntern(
-          key.c_str(), VariantC(value.getValueType(), isFeature ? lookUp(target) : copy(target)));
+      to.setVariantIntern(key.c_str(), VariantC(value.getValueType(),
+                                                isFeature ? lookUp(target) : copyIfThere(target)));
     }
   }
 }

@@ -41,6 +41,7 @@ private:
   };
 
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
+  d_Ref_AnyC copyIfThere(const d_Ref_AnyC& source);
   d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
   d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
