@@ -139,8 +139,8 @@ public:
   // be another thing. So work that shares points with an earlier import needs that one's memento.
   //
   // What stays behind: codes at points and features, free codes, relations of features, reference
-  // stations, attachments, the files of models, and of the points that a set-up names all but its
-  // station.
+  // stations, attachments, the files of models, of the points that a set-up names all but its
+  // station, and measurements whose point has been deleted.
   //
   // The copies are committed in groups of some 1,000, and other tasks and programs work in between.
   // An import runs transactions of its own: ERR_Transaction_Active when the task has one. The

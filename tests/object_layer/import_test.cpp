@@ -144,7 +144,12 @@ struct ImportTest : testing::Test {
     featureResult->setApplication(ref(second));
     featureResult->setFeature(ref(feature));
     FeatureC* stranger = nullptr;
+    TechnicalPointC* deleted = nullptr;
     if (withWhatStays) {
+      deleted = createPoint(L"BAD", 15, second);
+      auto* const measurement = create<ZNTMeasurementC>();
+      measurement->setApplication(ref(second));
+      measurement->setResultTechPoint(ref(deleted));
       setup->setBackSideTechPoint(ref(createPoint(L"FAR", 2, first)));
       second->getGenericSettings("empty one");
       create<FreeCodeC>()->setCreatorApplication(ref(second));
@@ -158,6 +163,9 @@ struct ImportTest : testing::Test {
                           VariantC(VariantTypes::VT_TechPointRef, ref(station)));
     data.setVariant("vector", VariantC(VariantTypes::VT_VectorRef, ref(vector)));
     data.setVariant("feature", VariantC(VariantTypes::VT_FeatureRef, ref(stranger)));
+    data.setVariant("point", VariantC(VariantTypes::VT_TechPointRef, ref(deleted)));
+    transaction.checkpoint();
+    d_ObjectC::deleteObject(deleted);  // no matter who names it
     transaction.commit();
   }
 

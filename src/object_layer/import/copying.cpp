@@ -15,6 +15,7 @@
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/technical_point.h"
 #include "object_layer/survey/znt_instrument_setup.h"
+#include "object_layer/survey/znt_measurement.h"
 
 namespace ODM {
 
@@ -77,6 +78,16 @@ d_Ref_AnyC CopyingC::bringIfThere(const d_Ref_AnyC& source) {
   const d_Ref_AnyC copied = copyIfThere(source);
   fillOpen();
   return copied;
+}
+
+bool CopyingC::hasLostItsPoint(const d_Ref_AnyC& source) const {
+  const d_ObjectC* const original = source.resolve();
+  const auto* const measurement = original ? as<ZNTMeasurementC>(*original) : nullptr;
+  if (!measurement) {
+    return false;
+  }
+  const d_Ref_AnyC& point = measurement->getResultTechPoint();
+  return lookUp(point).is_null() && !point.IsInDB();
 }
 
 void CopyingC::completeApplication(const d_Ref_AnyC& source) {

@@ -27,6 +27,9 @@ public:
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
   /// The same for an object that may be gone meanwhile: null then.
   d_Ref_AnyC bringIfThere(const d_Ref_AnyC& source);
+  /// Points are deleted whatever their measurements say, and no job takes a measurement without its
+  /// point.
+  bool hasLostItsPoint(const d_Ref_AnyC& source) const;
   /// Applications that will be brought anyway. Whoever names one brings it, if it has not come yet.
   void announce(std::set<d_ObjectC::ObjectIdC> applications) { coming_ = std::move(applications); }
   /// Gives the copy of an application its references, also those in its results.

@@ -243,7 +243,11 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
       run.copying.completeApplication(application);
       application->selectAllRelatedItems(log, freeCodes, nullptr);
     });
-    run.forEach(log, [&](const AllIteratorC& at) { run.copying.bring(currentItem(at)); });
+    run.forEach(log, [&](const AllIteratorC& at) {
+      if (const d_Ref_AnyC item = currentItem(at); !run.copying.hasLostItsPoint(item)) {
+        run.copying.bring(item);
+      }
+    });
     memento.setThrough(application);
   }
   return run.counts.objects;
