@@ -227,6 +227,25 @@ TEST_F(ImportTest, ApplicationsComeWithTheirLog) {
   }
 }
 
+// One after the other, with one memento. Their objects have the same ids.
+TEST_F(ImportTest, KeepsApartWhatOneDatabaseOpens) {
+  const auto change = [](MemoryJob& job, const char* name) {
+    job.database.close();
+    job.database.open(name, AS_Read_Write);
+  };
+  createDay(source, false);
+  change(source, "C");
+  createDay(source, false);
+  EXPECT_EQ(importDay(target, memento), 24u);
+  change(source, "A");
+  EXPECT_EQ(importDay(target, memento), 24u);
+  change(source, "C");
+  EXPECT_EQ(importDay(target, memento), 0u);
+  change(target, "D");
+  EXPECT_EQ(importDay(target, memento), 24u);
+  EXPECT_EQ(storiesOf(target.database), storiesOf(source.database));
+}
+
 TEST_F(ImportTest, GoesOnAfterAnyFailure) {
   createDay(source, true);
   storages.takeCalls();

@@ -15,11 +15,17 @@ void DatabaseRegistryEntryC::setState(State state) noexcept {
   state_ = database_ ? state : destroyed;
 }
 
-void DatabaseRegistryEntryC::setOpen(std::string place) noexcept {
-  if (openPlace_ != place) {
-    openPlace_ = std::move(place);
-    ++contents_;
+// What refers to the database before it has opened anything refers to its first job.
+std::uint32_t DatabaseRegistryEntryC::userAt(const std::string& place) {
+  const auto [found, isNew] = users_.try_emplace(place, user_);
+  if (isNew && users_.size() > 1) {
+    found->second = ++lastUser_;
   }
+  return found->second;
+}
+
+void DatabaseRegistryEntryC::setOpen(std::uint32_t user) noexcept {
+  user_ = user;
   ++openings_;
   setState(open);
 }
@@ -32,7 +38,7 @@ DatabaseRegistryC& DatabaseRegistryC::instance() {
 DatabaseRegistryHandleC DatabaseRegistryC::findEntry(const d_DatabaseC* database) const {
   const ObjectLayerLock lock(getDbRegistryMutex());
   const auto found = std::ranges::find(entries_, database, &DatabaseRegistryEntryC::getDatabase);
-  return database && found != entries_.end() ? DatabaseRegistryHandleC(*found)
+  return database && found != entries_.end() ? DatabaseRegistryHandleC(*found, (*found)->user_)
                                              : DatabaseRegistryHandleC();
 }
 
@@ -56,7 +62,7 @@ DatabaseRegistryHandleC DatabaseRegistryC::registerDatabase(d_DatabaseC* databas
   entry->name_ = std::move(kept);
   entry->database_ = database;
   entry->setState(DatabaseRegistryEntryC::closed);
-  return DatabaseRegistryHandleC(entry);
+  return DatabaseRegistryHandleC(entry, entry->user_);
 }
 
 void DatabaseRegistryC::purge() {
@@ -65,7 +71,8 @@ void DatabaseRegistryC::purge() {
     if (entry->getDatabase()) {
       return false;
     }
-    ++entry->user_;  // nobody takes what follows for the former user's
+    entry->user_ = ++entry->lastUser_;  // nobody takes what follows for the former user's
+    entry->users_.clear();
     free_.push_back(entry);
     return true;
   });

@@ -9,6 +9,7 @@
 #include "object_layer/catalogue/code_descriptor.h"
 #include "object_layer/catalogue/control_point_pair.h"
 #include "object_layer/catalogue/transformation.h"
+#include "object_layer/core/database.h"
 #include "object_layer/core/generic_result.h"
 #include "object_layer/core/persistent.h"
 #include "object_layer/survey/abstract_point.h"
@@ -102,7 +103,8 @@ void CopyingC::completeApplication(const d_Ref_AnyC& source) {
 d_Ref_AnyC CopyingC::lookUp(const d_Ref_AnyC& source) const {
   d_Ref_AnyC found;
   memento_.mapReference(source, found);
-  return found;
+  const bool isThere = found.getObjectId().getDatabase() == destination_.getRegistryHandle();
+  return isThere ? found : d_Ref_AnyC();
 }
 
 d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {

@@ -22,6 +22,8 @@ public:
   CopyingC(JobImportMementoC& memento, d_DatabaseC& destination, std::uint32_t& count)
       : memento_(memento), destination_(destination), count_(count) {}
 
+  /// The counterpart that an object has in the destination; null when it has none.
+  d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
   /// The counterpart of an object, which is copied unless it has one. An application comes without
   /// its references.
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
@@ -45,7 +47,6 @@ private:
 
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
   d_Ref_AnyC copyIfThere(const d_Ref_AnyC& source);
-  d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
   d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
   void fillOpen();
