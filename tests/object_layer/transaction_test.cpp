@@ -345,6 +345,12 @@ TEST_F(TransactionTest, ObjectsStayOutOfAnotherDatabase) {
   transaction.commit();
   EXPECT_EQ(numberIn("A"), 3u);
   EXPECT_EQ(numberIn("B"), 100u);
+
+  job.connection.removeDatabase("B");
+  reopen("B");  // a new one
+  store(job.database, 300);
+  transaction.begin();
+  EXPECT_EQ(errorOf([&] { noteInB.ptr(); }), ERR_Database_Closed);
 }
 
 // Nobody would write its changes.

@@ -91,9 +91,9 @@ void d_DatabaseC::open(const char* name, AccessStatusEnumT access) {
   }
   other_.release();
   storage_ = storage;
-  const auto text = [](const char* given) { return std::string(given ? given : ""); };
   DatabaseRegistryEntryC& entry = *own_.getEntry();
-  const std::uint32_t user = entry.userAt(text(storage->getAddress()) + '/' + text(name));
+  const std::uint32_t user =
+      DatabaseRegistryC::instance().userAt(entry, connection_->getPlace(name));
   storage->openDatabase(name, access, {&entry, user});
   entry.setOpen(user);
   own_ = {&entry, user};

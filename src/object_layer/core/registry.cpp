@@ -15,15 +15,6 @@ void DatabaseRegistryEntryC::setState(State state) noexcept {
   state_ = database_ ? state : destroyed;
 }
 
-// What refers to the database before it has opened anything refers to its first job.
-std::uint32_t DatabaseRegistryEntryC::userAt(const std::string& place) {
-  const auto [found, isNew] = users_.try_emplace(place, user_);
-  if (isNew && users_.size() > 1) {
-    found->second = ++lastUser_;
-  }
-  return found->second;
-}
-
 void DatabaseRegistryEntryC::setOpen(std::uint32_t user) noexcept {
   user_ = user;
   ++openings_;
@@ -65,6 +56,24 @@ DatabaseRegistryHandleC DatabaseRegistryC::registerDatabase(d_DatabaseC* databas
   return DatabaseRegistryHandleC(entry, entry->user_);
 }
 
+std::uint32_t DatabaseRegistryC::userAt(DatabaseRegistryEntryC& entry, const std::string& place) {
+  const ObjectLayerLock lock(getDbRegistryMutex());
+  const auto [found, isNew] = entry.users_.try_emplace(place, entry.user_);
+  // What refers to a database that has not opened anything yet refers to its first job.
+  const bool isFirst = entry.users_.size() == 1 && entry.openings_ == 0;
+  if (isNew && !isFirst) {
+    found->second = ++entry.lastUser_;
+  }
+  return found->second;
+}
+
+void DatabaseRegistryC::forgetPlace(const std::string& place) {
+  const ObjectLayerLock lock(getDbRegistryMutex());
+  for (DatabaseRegistryEntryC* entry : entries_) {
+    entry->users_.erase(place);
+  }
+}
+
 void DatabaseRegistryC::purge() {
   const ObjectLayerLock lock(getDbRegistryMutex());
   std::erase_if(entries_, [this](DatabaseRegistryEntryC* entry) {
@@ -73,6 +82,7 @@ void DatabaseRegistryC::purge() {
     }
     entry->user_ = ++entry->lastUser_;  // nobody takes what follows for the former user's
     entry->users_.clear();
+    entry->openings_ = 0;
     free_.push_back(entry);
     return true;
   });

@@ -25,8 +25,6 @@ public:
 
   /// Once the database is destroyed, it stays so.
   void setState(State state) noexcept;
-  /// The user number of the database with what is at the place: always the same one.
-  std::uint32_t userAt(const std::string& place);
   void setOpen(std::uint32_t user) noexcept;
   State getState() const { return state_; }
   d_DatabaseC* getDatabase() const { return database_; }
@@ -94,6 +92,11 @@ public:
   DatabaseRegistryHandleC registerDatabase(d_DatabaseC* database, const std::string& name);
   /// Null for a database that is not registered.
   DatabaseRegistryHandleC findEntry(const d_DatabaseC* database) const;
+  /// The user number of the database with what is at the place: the same one as long as that is
+  /// there.
+  std::uint32_t userAt(DatabaseRegistryEntryC& entry, const std::string& place);
+  /// What was there is removed; the next one is another.
+  void forgetPlace(const std::string& place);
   /// Gives the entries of databases that are gone to the next ones.
   void purge();
 
