@@ -157,7 +157,8 @@ public:
   explicit DbDatabaseC(const char* name);
   explicit DbDatabaseC(std::same_as<API::ImplObjectC> auto* database) : API::BaseC(database) {}
   DbDatabaseC(const DbDatabaseC&) = delete;
-  /// Closes this database; it becomes a second name for the other one, as long as that lives.
+  /// Closes this database; it becomes a second name for the other one, as long as that lives and
+  /// opens nothing else.
   DbDatabaseC& operator=(const DbDatabaseC& other);
   /// Closes the database and tells its observers.
   ~DbDatabaseC() override;
@@ -168,7 +169,7 @@ public:
   void UseConnection(DbConnectionC* connection);
   const DbConnectionC* GetConnection() const;
   /// ERR_Not_Connected without a connected storage, ERR_Database_Open for a job that another
-  /// process has open.
+  /// process has open. References into a job that was open before count as foreign ones.
   void Open(const char* name, AccessStatusEnumT access);
   void Open(const DbDatabaseInfoC& info, AccessStatusEnumT access);
   /// These raise ERR_Not_Connected when the database is not open.

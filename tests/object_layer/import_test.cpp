@@ -134,7 +134,7 @@ struct ImportTest : testing::Test {
           ref(createPoint((L"P" + std::to_wstring(i)).c_str(), 10 + i, second)));
     }
     auto* const vector = create<VectorC>();
-    vector->setBasePoint(ref(station));
+    vector->setBasePoint(ref(createPoint(L"START", 19, second)));
     vector->setEndPoint(ref(createPoint(L"END", 20, second)));
     auto* const feature = create<FeatureC>();
     feature->setFeatureId(L"road");
@@ -144,7 +144,12 @@ struct ImportTest : testing::Test {
     featureResult->setApplication(ref(second));
     featureResult->setFeature(ref(feature));
     FeatureC* stranger = nullptr;
+    TechnicalPointC* deleted = nullptr;
     if (withWhatStays) {
+      deleted = createPoint(L"BAD", 15, second);
+      auto* const measurement = create<ZNTMeasurementC>();
+      measurement->setApplication(ref(second));
+      measurement->setResultTechPoint(ref(deleted));
       setup->setBackSideTechPoint(ref(createPoint(L"FAR", 2, first)));
       second->getGenericSettings("empty one");
       create<FreeCodeC>()->setCreatorApplication(ref(second));
@@ -158,6 +163,9 @@ struct ImportTest : testing::Test {
                           VariantC(VariantTypes::VT_TechPointRef, ref(station)));
     data.setVariant("vector", VariantC(VariantTypes::VT_VectorRef, ref(vector)));
     data.setVariant("feature", VariantC(VariantTypes::VT_FeatureRef, ref(stranger)));
+    data.setVariant("point", VariantC(VariantTypes::VT_TechPointRef, ref(deleted)));
+    transaction.checkpoint();
+    d_ObjectC::deleteObject(deleted);  // no matter who names it
     transaction.commit();
   }
 
@@ -203,7 +211,7 @@ TEST_F(ImportTest, ApplicationsComeWithTheirLog) {
   createDay(source, true);
   MemoryJob like(storages, "C");
   createDay(like, false);
-  EXPECT_EQ(importDay(target, memento), 22u);
+  EXPECT_EQ(importDay(target, memento), 24u);
   EXPECT_EQ(storiesOf(target.database), storiesOf(like.database));
   EXPECT_EQ(importDay(target, memento), 0u);
 
@@ -217,6 +225,25 @@ TEST_F(ImportTest, ApplicationsComeWithTheirLog) {
   for (d_RefC<TechnicalPointC> each; points.next(each);) {
     EXPECT_FALSE(each->getCreatorApplication().is_null());
   }
+}
+
+// One after the other, with one memento. Their objects have the same ids.
+TEST_F(ImportTest, KeepsApartWhatOneDatabaseOpens) {
+  const auto change = [](MemoryJob& job, const char* name) {
+    job.database.close();
+    job.database.open(name, AS_Read_Write);
+  };
+  createDay(source, false);
+  change(source, "C");
+  createDay(source, false);
+  EXPECT_EQ(importDay(target, memento), 24u);
+  change(source, "A");
+  EXPECT_EQ(importDay(target, memento), 24u);
+  change(source, "C");
+  EXPECT_EQ(importDay(target, memento), 0u);
+  change(target, "D");
+  EXPECT_EQ(importDay(target, memento), 24u);
+  EXPECT_EQ(storiesOf(target.database), storiesOf(source.database));
 }
 
 TEST_F(ImportTest, GoesOnAfterAnyFailure) {

@@ -311,8 +311,8 @@ TEST_F(TransactionTest, ADatabaseMayEndFirst) {
   EXPECT_EQ(errorOf([&] { note.ptr(); }), ERR_Database_Closed);
 }
 
-// Ids name a database by the object that opened it. That one may open another database meanwhile,
-// where the same numbers belong to other objects.
+// A database object may open one database after the other, in which the same numbers belong to
+// other objects.
 TEST_F(TransactionTest, ObjectsStayOutOfAnotherDatabase) {
   const auto reopen = [&](const char* name) {
     job.database.close();
@@ -323,28 +323,34 @@ TEST_F(TransactionTest, ObjectsStayOutOfAnotherDatabase) {
   };
   const d_RefC<NoteC> note = store(job.database, 1);
   reopen("B");
-  store(job.database, 100);
+  const d_RefC<NoteC> noteInB = store(job.database, 100);
 
   reopen("A");
   transaction.begin();
   note->setNumber(2);
   reopen("B");
-  EXPECT_EQ(errorOf([&] { note.ptr(); }), ERR_Database_Closed);
+  noteInB->setNumber(200);
   EXPECT_EQ(errorOf([&] { transaction.commit(); }), ERR_Database_Closed);
   EXPECT_EQ(numberIn("A"), 1u);
+  EXPECT_EQ(numberIn("B"), 100u);
 
-  reopen("A");
   transaction.begin();
-  NoteC* const inA = note.ptr();
-  reopen("B");
-  EXPECT_EQ(errorOf([&] { inA->setNumber(3); }), ERR_Database_Closed);
-  EXPECT_EQ(errorOf([&] { d_ObjectC::deleteObject(inA); }), ERR_Database_Closed);
-  EXPECT_EQ(note->getNumber(), 100u);
-  note->setNumber(101);
-  EXPECT_EQ(errorOf([&] { inA->setNumber(3); }), ERR_Database_Closed);
+  EXPECT_EQ(errorOf([&] { note.ptr(); }), ERR_Database_Closed);
+  EXPECT_EQ(errorOf([&] { noteInB->setNext(note); }), ERR_Foreign_Reference);
   transaction.commit();
-  EXPECT_EQ(numberIn("A"), 1u);
-  EXPECT_EQ(numberIn("B"), 101u);
+
+  reopen("A");  // where the reference leads again
+  transaction.begin();
+  note->setNumber(3);
+  transaction.commit();
+  EXPECT_EQ(numberIn("A"), 3u);
+  EXPECT_EQ(numberIn("B"), 100u);
+
+  job.connection.removeDatabase("B");
+  reopen("B");  // a new one
+  store(job.database, 300);
+  transaction.begin();
+  EXPECT_EQ(errorOf([&] { noteInB.ptr(); }), ERR_Database_Closed);
 }
 
 // Nobody would write its changes.

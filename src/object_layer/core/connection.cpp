@@ -142,6 +142,11 @@ const char* ConnectionC::getAddress() const {
   return isConnected() ? storage_->getAddress() : nullptr;
 }
 
+std::string ConnectionC::getPlace(const char* name) const {
+  const char* const address = getAddress();
+  return std::string(address ? address : "") + '/' + (name ? name : "");
+}
+
 void ConnectionC::getStorageVersion(std::uint32_t& version) {
   connected().getStorageVersion(version);
 }
@@ -165,7 +170,9 @@ void ConnectionC::createDatabase(const char* name) {
   connected().createDatabase(name);
 }
 void ConnectionC::removeDatabase(const char* name) {
+  const std::string place = getPlace(name);
   connected().removeDatabase(name);
+  DatabaseRegistryC::instance().forgetPlace(place);
 }
 bool ConnectionC::isDatabaseOpen(const char* name) {
   return connected().isDatabaseOpen(name);

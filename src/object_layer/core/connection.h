@@ -56,6 +56,8 @@ public:
   void disconnect();
   bool isConnected() const { return storage_ && storage_->isConnected(); }
   const char* getAddress() const;  // null when not connected
+  /// Where a database is, with its name.
+  std::string getPlace(const char* name) const;
 
   void getStorageVersion(std::uint32_t& version);
   void produceUniqueDatabaseName(char* buffer);

@@ -91,10 +91,12 @@ void d_DatabaseC::open(const char* name, AccessStatusEnumT access) {
   }
   other_.release();
   storage_ = storage;
-  const auto text = [](const char* given) { return std::string(given ? given : ""); };
-  std::string place = text(storage->getAddress()) + '/' + text(name);
-  storage->openDatabase(name, access, own_);
-  own_.getEntry()->setOpen(std::move(place));
+  DatabaseRegistryEntryC& entry = *own_.getEntry();
+  const std::uint32_t user =
+      DatabaseRegistryC::instance().userAt(entry, connection_->getPlace(name));
+  storage->openDatabase(name, access, {&entry, user});
+  entry.setOpen(user);
+  own_ = {&entry, user};
 }
 
 void d_DatabaseC::close() {

@@ -37,7 +37,8 @@ class d_DatabaseC : public API::ImplObjectC {
 public:
   explicit d_DatabaseC(const char* name = "");
   d_DatabaseC(const d_DatabaseC&) = delete;
-  /// Closes this database; it becomes a second name for the other one, as long as that lives.
+  /// Closes this database; it becomes a second name for the other one, as long as that lives and
+  /// opens nothing else.
   d_DatabaseC& operator=(const d_DatabaseC& other);
   /// Closes the database and tells its observers.
   ~d_DatabaseC() override;

@@ -15,11 +15,8 @@ void DatabaseRegistryEntryC::setState(State state) noexcept {
   state_ = database_ ? state : destroyed;
 }
 
-void DatabaseRegistryEntryC::setOpen(std::string place) noexcept {
-  if (openPlace_ != place) {
-    openPlace_ = std::move(place);
-    ++contents_;
-  }
+void DatabaseRegistryEntryC::setOpen(std::uint32_t user) noexcept {
+  user_ = user;
   ++openings_;
   setState(open);
 }
@@ -32,7 +29,7 @@ DatabaseRegistryC& DatabaseRegistryC::instance() {
 DatabaseRegistryHandleC DatabaseRegistryC::findEntry(const d_DatabaseC* database) const {
   const ObjectLayerLock lock(getDbRegistryMutex());
   const auto found = std::ranges::find(entries_, database, &DatabaseRegistryEntryC::getDatabase);
-  return database && found != entries_.end() ? DatabaseRegistryHandleC(*found)
+  return database && found != entries_.end() ? DatabaseRegistryHandleC(*found, (*found)->user_)
                                              : DatabaseRegistryHandleC();
 }
 
@@ -56,7 +53,25 @@ DatabaseRegistryHandleC DatabaseRegistryC::registerDatabase(d_DatabaseC* databas
   entry->name_ = std::move(kept);
   entry->database_ = database;
   entry->setState(DatabaseRegistryEntryC::closed);
-  return DatabaseRegistryHandleC(entry);
+  return DatabaseRegistryHandleC(entry, entry->user_);
+}
+
+std::uint32_t DatabaseRegistryC::userAt(DatabaseRegistryEntryC& entry, const std::string& place) {
+  const ObjectLayerLock lock(getDbRegistryMutex());
+  const auto [found, isNew] = entry.users_.try_emplace(place, entry.user_);
+  // What refers to a database that has not opened anything yet refers to its first job.
+  const bool isFirst = entry.users_.size() == 1 && entry.openings_ == 0;
+  if (isNew && !isFirst) {
+    found->second = ++entry.lastUser_;
+  }
+  return found->second;
+}
+
+void DatabaseRegistryC::forgetPlace(const std::string& place) {
+  const ObjectLayerLock lock(getDbRegistryMutex());
+  for (DatabaseRegistryEntryC* entry : entries_) {
+    entry->users_.erase(place);
+  }
 }
 
 void DatabaseRegistryC::purge() {
@@ -65,7 +80,9 @@ void DatabaseRegistryC::purge() {
     if (entry->getDatabase()) {
       return false;
     }
-    ++entry->user_;  // nobody takes what follows for the former user's
+    entry->user_ = ++entry->lastUser_;  // nobody takes what follows for the former user's
+    entry->users_.clear();
+    entry->openings_ = 0;
     free_.push_back(entry);
     return true;
   });

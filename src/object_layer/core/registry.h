@@ -1,13 +1,16 @@
 // The databases of this process. Object ids name a database by its entry here, so that they stay
 // comparable when the database object is gone.
 //
-// Entries are never destroyed: the next database may get that of one that is gone. So a handle, a
-// plain value, names the entry and the number of its user.
+// Entries are never destroyed: the next database may get that of one that is gone. And a database
+// may open one job after the other, in which the same numbers belong to other objects. So a handle,
+// a plain value, names the entry and the number of its user: a database with the job that it has
+// opened.
 #pragma once
 
 #include <atomic>
 #include <compare>
 #include <cstdint>
+#include <map>
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -22,8 +25,7 @@ public:
 
   /// Once the database is destroyed, it stays so.
   void setState(State state) noexcept;
-  /// The place tells what is open now: where it is and what it is called there.
-  void setOpen(std::string place) noexcept;
+  void setOpen(std::uint32_t user) noexcept;
   State getState() const { return state_; }
   d_DatabaseC* getDatabase() const { return database_; }
   std::uint16_t getId() const { return id_; }
@@ -33,24 +35,26 @@ private:
   friend class DatabaseRegistryC;
   friend class DatabaseRegistryHandleC;
 
-  std::atomic<std::uint32_t> user_{0};           // another number for each
+  std::atomic<std::uint32_t> user_{0};           // the present one
   std::atomic<d_DatabaseC*> database_{nullptr};  // null once it is destroyed
   std::atomic<State> state_{destroyed};
   std::atomic<std::uint32_t> openings_{0};
-  std::atomic<std::uint32_t> contents_{0};
+  std::uint32_t lastUser_ = 0;
+  std::map<std::string, std::uint32_t> users_;  // by the places that the database has opened
   std::uint16_t id_ = 0;
   std::string name_;
-  std::string openPlace_;
 };
 
 /// Null for no database.
 class DatabaseRegistryHandleC {
 public:
   DatabaseRegistryHandleC() = default;
+  DatabaseRegistryHandleC(DatabaseRegistryEntryC* entry, std::uint32_t user)
+      : entry_(entry), user_(user) {}
 
   void release() { *this = DatabaseRegistryHandleC(); }
   bool isNull() const { return entry_ == nullptr; }
-  /// Null when it is gone.
+  /// Null when it is gone, or has opened another job.
   d_DatabaseC* getDatabase() const { return read(&DatabaseRegistryEntryC::database_, nullptr); }
   DatabaseRegistryEntryC::State getState() const {
     return read(&DatabaseRegistryEntryC::state_, DatabaseRegistryEntryC::destroyed);
@@ -58,23 +62,12 @@ public:
   bool isOpen() const { return getState() == DatabaseRegistryEntryC::open; }
   /// How often the database has been opened: whoever remembers the number notices a reopening.
   std::uint32_t getOpenings() const { return read(&DatabaseRegistryEntryC::openings_, 0); }
-  /// Another number than before: another database was opened, in which ids mean other objects.
-  std::uint32_t getContents() const { return read(&DatabaseRegistryEntryC::contents_, 0); }
-  /// Whether these are still the contents; those of a database that is gone don't change any more.
-  bool hasContents(std::uint32_t contents) const {
-    return read(&DatabaseRegistryEntryC::contents_, contents) == contents;
-  }
   /// For the database object itself, as long as it lives.
   DatabaseRegistryEntryC* getEntry() const { return entry_; }
 
   auto operator<=>(const DatabaseRegistryHandleC& other) const = default;
 
 private:
-  friend class DatabaseRegistryC;
-
-  explicit DatabaseRegistryHandleC(DatabaseRegistryEntryC* entry)
-      : entry_(entry), user_(entry->user_) {}
-
   // A value counts only if the user is the same after it was read.
   template <class Value>
   Value read(std::atomic<Value> DatabaseRegistryEntryC::*member,
@@ -99,6 +92,11 @@ public:
   DatabaseRegistryHandleC registerDatabase(d_DatabaseC* database, const std::string& name);
   /// Null for a database that is not registered.
   DatabaseRegistryHandleC findEntry(const d_DatabaseC* database) const;
+  /// The user number of the database with what is at the place: the same one as long as that is
+  /// there.
+  std::uint32_t userAt(DatabaseRegistryEntryC& entry, const std::string& place);
+  /// What was there is removed; the next one is another.
+  void forgetPlace(const std::string& place);
   /// Gives the entries of databases that are gone to the next ones.
   void purge();
 

@@ -218,7 +218,7 @@ void d_TransactionC::checkWritable() const {
       if (allowDirtyReadOnly_) {
         raise(ERR_Transaction_Read_Only);
       }
-      if (!openStorage(database) || !database.hasContents(enlisted.contents)) {
+      if (!openStorage(database)) {
         raise(ERR_Database_Closed);
       }
     }
@@ -358,10 +358,6 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& 
   if (!storage) {
     raise(ERR_Not_Connected);
   }
-  const std::uint32_t contents = database.getContents();
-  if (found && found->contents != contents) {
-    forgetContents(*found);
-  }
   const auto [place, isNew] = databases_.try_emplace(database);
   try {
     storage->startTransaction(allowDirtyReadOnly_);
@@ -372,19 +368,8 @@ d_TransactionC::Enlisted& d_TransactionC::enlist(const DatabaseRegistryHandleC& 
     throw;
   }
   place->second.opening = opening;
-  place->second.contents = contents;
   recent_ = &*place;
   return place->second;
-}
-
-// Another database has been opened in place of the one that the transaction knows. What was changed
-// there can't be written any more; what was read there must not be taken for objects of this one.
-void d_TransactionC::forgetContents(Enlisted& enlisted) {
-  if (enlisted.work && enlisted.work->hasChanges()) {
-    raise(ERR_Database_Closed);
-  }
-  enlisted.work = nullptr;
-  enlisted.loaded.clear();
 }
 
 // What belongs to the caller or to another task's transaction is not changed here: it would not be
@@ -501,7 +486,7 @@ void d_TransactionC::forgetObject(d_ObjectC* object) noexcept {
 
 bool d_TransactionC::lookupLoaded(const d_ObjectC::ObjectIdC& id, d_ObjectC*& object) const {
   const Enlisted* const enlisted = find(id.getDatabase());
-  if (!enlisted || !id.getDatabase().hasContents(enlisted->contents)) {
+  if (!enlisted) {
     return false;
   }
   const ObjectTableC::EntryT* const found = enlisted->loaded.find(id);

@@ -100,7 +100,6 @@ private:
   struct Enlisted {
     std::unique_ptr<UnitOfWorkC> work;  // null until something changes
     std::uint32_t opening = 0;          // of the database, when its storage transaction started
-    std::uint32_t contents = 0;         // what was open then
     ObjectTableC loaded;                // what was read from it, or deleted there
   };
   /// By the address of the registry entry: databases are always visited in the same order.
@@ -114,7 +113,6 @@ private:
     return const_cast<Enlisted*>(std::as_const(*this).find(database));
   }
   Enlisted& enlist(const DatabaseRegistryHandleC& database);
-  static void forgetContents(Enlisted& enlisted);
   void checkHeld(const d_ObjectC& object) const;
   void hold(d_ObjectC* object);
   void letGo(d_ObjectC* object) noexcept;

@@ -9,6 +9,7 @@
 #include "object_layer/catalogue/code_descriptor.h"
 #include "object_layer/catalogue/control_point_pair.h"
 #include "object_layer/catalogue/transformation.h"
+#include "object_layer/core/database.h"
 #include "object_layer/core/generic_result.h"
 #include "object_layer/core/persistent.h"
 #include "object_layer/survey/abstract_point.h"
@@ -92,7 +93,8 @@ void CopyingC::completeApplication(const d_Ref_AnyC& source) {
 d_Ref_AnyC CopyingC::lookUp(const d_Ref_AnyC& source) const {
   d_Ref_AnyC found;
   memento_.mapReference(source, found);
-  return found;
+  const bool isThere = found.getObjectId().getDatabase() == destination_.getRegistryHandle();
+  return isThere ? found : d_Ref_AnyC();
 }
 
 d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
@@ -157,13 +159,14 @@ void CopyingC::fill(Pair pair) {
   copyChildren(*pair.original);
 }
 
+// Nothing keeps what a result names from being deleted: the copy's reference is null then.
 void CopyingC::setResultReferences(const GenericResultC& from, GenericResultC& to) {
   for (const auto& [key, value] : from.getPairs()) {
     if (value.isReference()) {
       const d_Ref_AnyC& target = value.getReference();
       const bool isFeature = value.getValueType() == VariantTypes::VT_FeatureRef;
-      to.setVariantIntern(
-          key.c_str(), VariantC(value.getValueType(), isFeature ? lookUp(target) : copy(target)));
+      to.setVariantIntern(key.c_str(), VariantC(value.getValueType(),
+                                                isFeature ? lookUp(target) : copy(target)));
     }
   }
 }

@@ -22,6 +22,8 @@ public:
   CopyingC(JobImportMementoC& memento, d_DatabaseC& destination, std::uint32_t& count)
       : memento_(memento), destination_(destination), count_(count) {}
 
+  /// The counterpart that an object has in the destination; null when it has none.
+  d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
   /// The counterpart of an object, which is copied unless it has one; null for an object that is
   /// gone. An application comes without its references.
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
@@ -29,6 +31,8 @@ public:
   void announce(std::set<d_ObjectC::ObjectIdC> applications) { coming_ = std::move(applications); }
   /// Gives the copy of an application its references, also those in its results.
   void completeApplication(const d_Ref_AnyC& source);
+  /// After an error: the copies that still lack something go with their transaction.
+  void forgetOpen() noexcept { open_.clear(); }
 
 private:
   struct Pair {
@@ -37,7 +41,6 @@ private:
   };
 
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
-  d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
   d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
   void fillOpen();

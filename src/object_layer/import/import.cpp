@@ -38,6 +38,7 @@ public:
       work();
       transaction.checkpoint();
     } catch (...) {
+      copying.forgetOpen();
       memento_.dropNotes();
       counts = kept_;
       throw;
@@ -228,7 +229,7 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
   run.copying.announce(each.rest());
   for (; each.not_done(); each.advance()) {
     const d_RefC<ApplicationC> application = each.current();
-    if (memento.isThrough(application)) {
+    if (memento.isThrough(application) && !run.copying.lookUp(application).is_null()) {
       continue;
     }
     bool isThere = false;
@@ -269,9 +270,7 @@ std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* dest
   ImportC run(memento, *destination);
   CodeListC present(*destination);
   const auto isNew = [&](const d_Ref_AnyC& object) {
-    d_Ref_AnyC known;
-    memento.mapReference(object, known);
-    return known.is_null() && object.IsInDB();
+    return run.copying.lookUp(object).is_null() && object.IsInDB();
   };
   const auto addGroup = [&](const auto& at) {
     const d_RefC<CodeGroupC> group = at.current();
@@ -316,9 +315,7 @@ std::uint32_t JobC::importTransformationSet(const d_RefC<TransformationSetC>& so
     raise(ERR_Invalid_Connection);
   }
   ImportC run(memento, *destination);
-  d_Ref_AnyC known;
-  memento.mapReference(source, known);
-  if (known.is_null() && !source.is_null()) {
+  if (!source.is_null() && run.copying.lookUp(source).is_null()) {
     run.transact([&] { run.copying.bring(source); });
   }
   return run.counts.objects;

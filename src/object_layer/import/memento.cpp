@@ -16,10 +16,10 @@ API::BaseC* JobImportMementoC::GetApiBase() const {
 }
 
 void JobImportMementoC::mapReference(const d_Ref_AnyC& source, d_Ref_AnyC& destination) const {
-  const d_Ref_AnyC present(source);  // the source itself may be older than its object's number
+  const d_ObjectC::ObjectIdC id = identityOf(source);  // the destination may be the same reference
   for (const Counterparts* const known : {&notes_, &counterparts_}) {
-    if (const auto found = known->find(present.getObjectId()); found != known->end()) {
-      destination = found->second;
+    if (const auto found = known->find(id); found != known->end()) {
+      destination = found->second.copy;
       return;
     }
   }
@@ -33,7 +33,15 @@ void JobImportMementoC::addMapping(const d_Ref_AnyC& source, const d_Ref_AnyC& d
 void JobImportMementoC::clear() {
   counterparts_.clear();
   notes_.clear();
-  through_.clear();
+}
+
+bool JobImportMementoC::isThrough(const d_Ref_AnyC& application) const {
+  const auto found = counterparts_.find(identityOf(application));
+  return found != counterparts_.end() && found->second.isThrough;
+}
+
+void JobImportMementoC::setThrough(const d_Ref_AnyC& application) {
+  counterparts_.at(identityOf(application)).isThrough = true;
 }
 
 void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination) {
@@ -47,8 +55,9 @@ void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destina
 // The copies are written: from now on their numbers are enough. Nothing here takes memory.
 void JobImportMementoC::keepNotes() noexcept {
   for (auto& [id, counterpart] : notes_) {
-    counterpart.refreshObjectId();
-    counterpart = d_Ref_AnyC(counterpart.getObjectId());
+    counterpart.copy.refreshObjectId();
+    counterpart.copy = d_Ref_AnyC(counterpart.copy.getObjectId());
+    counterparts_.erase(id);
   }
   counterparts_.merge(notes_);
   notes_.clear();

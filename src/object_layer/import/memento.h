@@ -1,7 +1,6 @@
 // What one import run has copied so far.
 #pragma once
 
-#include <set>
 #include <unordered_map>
 
 #include "object_layer/core/object.h"
@@ -22,23 +21,27 @@ public:
 
   // ---- For the import
 
-  /// Notes a counterpart that holds only if the transaction under way succeeds.
+  /// Notes a counterpart that holds only if the transaction under way succeeds. It takes the place
+  /// of one in another job.
   void note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination);
   void keepNotes() noexcept;
   void dropNotes() noexcept { notes_.clear(); }
   /// Whether an application has come with its references and its whole log.
-  bool isThrough(const d_Ref_AnyC& application) const {
-    return through_.count(application.getObjectId()) != 0;
-  }
-  void setThrough(const d_Ref_AnyC& application) { through_.insert(application.getObjectId()); }
+  bool isThrough(const d_Ref_AnyC& application) const;
+  void setThrough(const d_Ref_AnyC& application);
 
 private:
+  struct CounterpartT {
+    explicit CounterpartT(const d_Ref_AnyC& reference) : copy(reference) {}
+
+    d_Ref_AnyC copy;
+    bool isThrough = false;
+  };
   using Counterparts =
-      std::unordered_map<d_ObjectC::ObjectIdC, d_Ref_AnyC, d_ObjectC::ObjectIdC::HashT>;
+      std::unordered_map<d_ObjectC::ObjectIdC, CounterpartT, d_ObjectC::ObjectIdC::HashT>;
 
   Counterparts counterparts_;
   Counterparts notes_;
-  std::set<d_ObjectC::ObjectIdC> through_;
 };
 
 }  // namespace ODM
