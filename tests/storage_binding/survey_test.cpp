@@ -20,8 +20,8 @@
 #include "object_layer/survey/technical_point_filters.h"
 #include "object_layer/survey/znt_measurement.h"
 #include "storage_binding/database_fixture.h"
-#include "storage_binding/survey_day.h"
 #include "storage_binding/storage.h"
+#include "storage_binding/survey_day.h"
 
 using namespace ODM;
 using namespace surveyjob::test;

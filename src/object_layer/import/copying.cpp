@@ -165,8 +165,8 @@ void CopyingC::setResultReferences(const GenericResultC& from, GenericResultC& t
     if (value.isReference()) {
       const d_Ref_AnyC& target = value.getReference();
       const bool isFeature = value.getValueType() == VariantTypes::VT_FeatureRef;
-      to.setVariantIntern(key.c_str(), VariantC(value.getValueType(),
-                                                isFeature ? lookUp(target) : copy(target)));
+      to.setVariantIntern(
+          key.c_str(), VariantC(value.getValueType(), isFeature ? lookUp(target) : copy(target)));
     }
   }
 }
