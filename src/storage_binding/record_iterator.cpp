@@ -72,16 +72,11 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
     raise(ERR_Iterator_Not_Started);
   }
   if (sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last) {
-    walksList_ = false;
-    if (selection_->orderOfFew() && order_ == &stored_->orders[0]) {
-      RecordPtr only;
-      if (const short status = listFew(handle, only); status != KV7_OK) {
-        return status;
-      }
-      if (only) {
-        record_ = std::move(only);
-        return KV7_OK;
-      }
+    RecordPtr only;
+    walksList_ = selection_->orderOfFew() && order_ == &stored_->orders[0] && listFew(handle, only);
+    if (only) {
+      record_ = std::move(only);
+      return KV7_OK;
     }
   }
   if (const short status = prepareFilters(handle); status != KV7_OK) {
@@ -161,38 +156,32 @@ bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
 }
 
 // Without this, who looks for one of a million would read them all. One that is alone is handed out
-// at once.
-short KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
-  constexpr std::size_t many = 10'000;  // from here on, reading all once costs less
+// at once. False: reading all costs less, or is the only way, as where there is no map.
+bool KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
+  constexpr std::size_t many = 10'000;
   std::vector<std::uint32_t> numbers;
   const auto list = [&](KV7RecordIteratorC few) {
     short status = few.read(handle, KV7_SEQUENCE::First);
-    for (; isDelivered(status) && numbers.size() <= many;
+    for (; status == KV7_OK && numbers.size() < many;
          status = few.read(handle, KV7_SEQUENCE::Next)) {
-      if (status == KV7_OK) {
-        only = numbers.empty() ? few.record() : nullptr;
-        numbers.push_back(few.record()->number());
-      }
+      only = numbers.empty() ? few.record() : nullptr;
+      numbers.push_back(few.record()->number());
     }
-    return status == KV7_NO_MORE_RECORDS ? short{KV7_OK} : status;
+    return status == KV7_NO_MORE_RECORDS;
   };
-  short status = list({*stored_, selection_, *selection_->orderOfFew()});
+  bool isWhole = list({*stored_, selection_, *selection_->orderOfFew()});
   const std::size_t tested = numbers.size();
-  if (const auto& others = selection_->besidesFew(); others && status == KV7_OK) {
-    status = list({*stored_, others, others->order(0)});
+  if (const auto& others = selection_->besidesFew(); others && isWhole) {
+    isWhole = list({*stored_, others, others->order(0)});
   }
-  if (numbers.size() != tested || tested > many) {
+  if (!isWhole || numbers.size() != tested) {
     only = nullptr;
   }
-  if (numbers.size() > many) {
-    return KV7_OK;
-  }
-  if (status == KV7_OK) {
+  if (isWhole) {
     std::ranges::sort(numbers);
     mapWalk_ = MapWalkC(std::move(numbers), only ? 1 : 0);
-    walksList_ = true;
   }
-  return status;
+  return isWhole;
 }
 
 // Beyond it nothing can qualify; null: there is none.

@@ -49,7 +49,7 @@ private:
   void standOn(RecordPtr record, const KeyOrderT& order);
 
   short prepareFilters(short handle);
-  short listFew(short handle, RecordPtr& only);
+  bool listFew(short handle, RecordPtr& only);
   surveyjob::storage::Job::Border* border();
   std::uint16_t indexOf(const KeyOrderT& order) const;
   bool goesInCircles(surveyjob::storage::Job& job, KV7_SEQUENCE sequence);

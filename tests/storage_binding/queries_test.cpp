@@ -65,6 +65,13 @@ std::uint32_t numberAt(const d_IteratorC<T>& iterator) {
   return iterator.not_done() ? numberOf(iterator.get_element()) : 0;
 }
 
+const CoordinateReferenceSystemC onMap(2, 0, 0);
+
+bool isIn(const RectangleC& area, const CoordinateReferenceSystemC& system, double place) {
+  return area.system.systemKind == system.systemKind && area.minimum.x <= place &&
+         place <= area.maximum.x;
+}
+
 class QueriesTest : public DatabaseTest {
 protected:
   QueriesTest() {
@@ -103,6 +110,15 @@ protected:
 
   std::uint32_t below(std::size_t limit) { return static_cast<std::uint32_t>(random() % limit); }
   double time() { return below(8) - 2.0; }
+  /// There is no map of the second one.
+  CoordinateReferenceSystemC system() {
+    return below(2) != 0 ? onMap : CoordinateReferenceSystemC(1, 0, 0);
+  }
+  /// For places on its diagonal.
+  RectangleC rectangle() {
+    const double from = below(9), to = from + below(5);
+    return {system(), {from, from, 0}, {to, to, 0}};
+  }
   /// One of the first few, or null.
   template <class T>
   d_RefC<T> any(const std::vector<d_RefC<T>>& list, bool orNull = false) {
@@ -572,7 +588,14 @@ TEST_F(QueriesTest, CodesWithOneId) {
 }
 
 TEST_F(QueriesTest, Features) {
-  const FeatureC::GeometryPtrC line(new GMP::Polyline2DC);
+  const GMP::RefCountPtrC<GMP::SpatialReferenceC> reference(new GMP::GeographicCoordinateSystemC);
+  reference->SetCoordinateReferenceSystem(onMap);
+  const auto placeOf = [](const FeatureC& object) {
+    return dynamic_cast<const GMP::MultipointC&>(*object.getGeometry())
+        .GetPoint(0)
+        ->GetVertex()
+        .GetX();
+  };
   compare<FeatureC>(
       {[&](FeatureC& object, std::uint32_t index) {
          object.setFeatureId((L"F" + std::to_wstring(index)).c_str());
@@ -580,10 +603,15 @@ TEST_F(QueriesTest, Features) {
          object.setCreationTime(time());
          object.setModificationTime(time());
          object.setFeatureType(static_cast<std::uint8_t>(below(3)));
-         object.modifyStatus(below(4) * 2, 0);
+         object.modifyStatus(below(4) * 0x200, 0);  // bits that leave the geometry alone
          if (below(2) != 0) {
-           object.setGeometry(line);
-           object.setGeometryType(line->GetGeometryType());
+           const GMP::RefCountPtrC<GMP::MultipointC> geometry(new GMP::MultipointC);
+           const double place = below(9);
+           const GMP::Point3DC point(place, place, 0);
+           geometry->AddPoints({&point, 1});
+           geometry->SetSpatialReference(reference.get());
+           object.setGeometry(geometry);
+           object.setGeometryType(geometry->GetGeometryType());
          }
        },
        {[](auto& object) { return Key{narrow(object.getFeatureId())}; },
@@ -597,10 +625,12 @@ TEST_F(QueriesTest, Features) {
                      narrow(object.getFeatureId())};
         }},
        [&] {
-         const std::uint32_t positive = below(4) * 2, negative = below(4) * 2, type = below(3);
-         const std::uint32_t geometry = below(2) != 0 ? line->GetGeometryType() : 0;
+         const std::uint32_t positive = below(4) * 0x200, negative = below(4) * 0x200,
+                             type = below(3);
+         const std::uint32_t geometry = below(2) != 0 ? GMP::GeometryBaseC::Multipoint : 0;
          const bool without = below(2) != 0;
          const d_RefC<ApplicationC> parent = any(applications, true);
+         const RectangleC area = rectangle();
          return std::vector<Condition<FeatureC>>{
              {std::make_shared<FeatureStatusFilterC>(positive, negative),
               [=](auto& object) { return passes(object.getStatus(), positive, negative); }},
@@ -611,6 +641,10 @@ TEST_F(QueriesTest, Features) {
               }},
              {std::make_shared<FeatureTypeFilterC>(type, without),
               [=](auto& object) { return (object.getFeatureType() == type) != without; }},
+             {std::make_shared<FeatureRectangleFilterC>(area),
+              [=](auto& object) {
+                return object.getGeometryType() == 0 || isIn(area, onMap, placeOf(object));
+              }},
              {std::make_shared<FeatureApplicationFilterC>(parent),
               [=](auto& object) { return object.getCreatorApplication() == parent; }, 4}};
        }});
@@ -643,9 +677,12 @@ TEST_F(QueriesTest, FeatureRelations) {
 // The first position of each point shares its record with it.
 TEST_F(QueriesTest, TechnicalPoints) {
   std::vector<d_RefC<AbstractPointC>> owners;
+  PositionC position;
+  position.coordinateClass = 35;  // those of one id are in the order of their classes
   inTransaction([&] {
     for (const d_RefC<TechnicalPointC>& point : points) {
       owners.push_back(point->getAbstractPoint());
+      point->setPosition(position);
     }
   });
   const auto idOf = [](const TechnicalPointC& object) {
@@ -656,6 +693,9 @@ TEST_F(QueriesTest, TechnicalPoints) {
          object.setAbstractPoint(any(owners));
          object.setCreatorApplication(any(applications, true));
          object.setTimeStamp(time());
+         position.system = system();
+         position.point.x = position.point.y = below(9);
+         object.setPosition(position);
        },
        {[=](auto& object) { return Key{idOf(object)}; },
         [](auto& object) { return Key{object.getTimeStamp()}; },
@@ -666,6 +706,7 @@ TEST_F(QueriesTest, TechnicalPoints) {
          const std::wstring id = L"N" + std::to_wstring(below(10)), other = id + L"1";
          const double from = time(), to = from + 3;
          const d_RefC<ApplicationC> parent = any(applications, true);
+         const RectangleC area = rectangle();
          return std::vector<Condition<TechnicalPointC>>{
              {std::make_shared<TechPointIdFilterC>(id.c_str(), false),
               [=](auto& object) { return idOf(object) == narrow(id.c_str()); }},
@@ -674,6 +715,11 @@ TEST_F(QueriesTest, TechnicalPoints) {
              {std::make_shared<TechPointTimeRangeFilterC>(from, to),
               [=](auto& object) {
                 return object.getTimeStamp() >= from && object.getTimeStamp() <= to;
+              }},
+             {std::make_shared<TechPointRectangleFilterC>(area),
+              [=](auto& object) {
+                const PositionC& its = object.getPosition();
+                return isIn(area, its.system, its.point.x);
               }},
              {std::make_shared<TechPointApplicationFilterC>(parent),
               [=](auto& object) { return object.getCreatorApplication() == parent; }}};
