@@ -287,10 +287,17 @@ TEST_F(SurveyTest, PointsAreMeasuredAgain) {
     d_TransactionC::current()->checkpoint();
     measure(point, 2, 2);
   });
+  KV7_COORD again;
   inTransaction([&] {
     EXPECT_FALSE(measurement->getResultTechPoint().IsInDB());
     EXPECT_EQ(find(L"A")->getPosition().point.x, 2);
+    again.PntNum = measurement->getResultTechPoint().getObjectId().getUniqueId();
   });
+  again.APntNum = again.PntNum;  // the deleted one comes back
+  EXPECT_EQ(KV7_Add(KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle(), again,
+                    nullptr, nullptr),
+            KV7_OK);
+  inTransaction([&] { EXPECT_TRUE(measurement->getResultTechPoint().IsInDB()); });
 }
 
 // Results may still name a deleted position. No other one takes its number, not even in a point

@@ -148,9 +148,11 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
   if (status != Status::ok) {
     return status;
   }
-  // A measurement outlives its coordinate, and must not be taken for that of the next one.
+  // A measurement outlives its coordinate, and must not be taken for that of the next one, unless
+  // the same one comes back.
   const bool joins = !isFlagged(point.info, hasCoordinate) &&
-                     !KV7_IsNumberNamed(job, KV7_RECTYPE::Coordinate, record.number);
+                     (coord.PntNum == record.number ||
+                      !KV7_IsNumberNamed(job, KV7_RECTYPE::Coordinate, record.number));
   std::uint32_t number = joins ? record.number : coord.PntNum;
   if (joins) {
     point.info.InfFlg |= hasCoordinate;
