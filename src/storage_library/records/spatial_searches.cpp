@@ -60,8 +60,7 @@ SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
 
 void SpatialSearch::beginAgain() {
   iterator.Reset();
-  met_.clear();
-  known_.clear();
+  met_ = {};
 }
 
 Status SpatialSearch::next(Job& job, GMP::QuadTreeObjectC& object) {
@@ -69,22 +68,20 @@ Status SpatialSearch::next(Job& job, GMP::QuadTreeObjectC& object) {
   do {
     status = job.spatialIndex().next(tree, iterator, object);
   } while (status == Status::ok && isMetAgain(job, object.GetObjectID()));
+  if (status == Status::noMoreRecords) {  // the program may never end the search
+    met_ = {};
+  }
   return status;
 }
 
 bool SpatialSearch::isMetAgain(Job& job, std::uint32_t number) {
-  if (met_.empty()) {
-    changeMark_ = job.spatialIndex().changeMark();
-  } else if (changeMark_ != job.spatialIndex().changeMark()) {
-    while (known_.size() < met_.size()) {
-      known_.insert(met_[known_.size()]);
-    }
-    if (known_.count(number) != 0) {
-      return true;
-    }
+  if (changeMark == job.spatialIndex().changeMark()) {
+    met_.untilChange.push_back(number);
+    return false;
   }
-  met_.push_back(number);
-  return false;
+  met_.all.insert(met_.untilChange.begin(), met_.untilChange.end());
+  met_.untilChange.clear();
+  return !met_.all.insert(number).second;
 }
 
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {
@@ -117,6 +114,7 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
     searches.running.erase(searches.last);
     return status;
   }
+  search.changeMark = job.spatialIndex().changeMark();
   state = {.recordNumber = 0, .index = mapIndex, .search = searches.last};
   return Status::ok;
 }

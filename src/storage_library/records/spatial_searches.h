@@ -29,7 +29,8 @@ struct SpatialSearch {
   FilterAreas areas;  // see SpatialQuery
   /// Whoever lets go of the keeper needs the search no longer: the next one ends it.
   std::optional<std::weak_ptr<const void>> keeper;
-  std::uint32_t lastUse = 0;  // how many searches had begun by then
+  std::uint32_t lastUse = 0;     // how many searches had begun by then
+  std::uint64_t changeMark = 0;  // of the map when the search began
 
   void beginAgain();
   /// Each object once, also when it is moved to where the search has not been yet. noMoreRecords:
@@ -37,11 +38,14 @@ struct SpatialSearch {
   Status next(Job& job, GMP::QuadTreeObjectC& object);
 
 private:
+  struct Met {
+    std::vector<std::uint32_t> untilChange;  // of the map: a list costs less
+    std::unordered_set<std::uint32_t> all;   // from then on
+  };
+
   bool isMetAgain(Job& job, std::uint32_t number);
 
-  std::vector<std::uint32_t> met_;
-  std::unordered_set<std::uint32_t> known_;  // the first of them; only needed when the map changes
-  std::uint64_t changeMark_ = 0;             // of the map when the search met its first object
+  Met met_;
 };
 
 struct SpatialSearches {
