@@ -111,6 +111,9 @@ TEST_F(FeaturesCrash, APowerCutTakesNoGeometryThatWaitsNoMore) {
   for (const auto& end : ends) {
     ASSERT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
     addFeature("line" + std::to_string(++features), lineOf(1).get(), 0, handle);
+    KV7_FEATURE first = read(1, handle);
+    first.SetGeometry(lineOf(features).get());
+    ASSERT_EQ(KV7_Update(handle, first, 0), KV7_OK);
     ASSERT_EQ(end(), KV7_OK);
     for (const DiskEvent& event : disk.events()) {
       if (event.path.starts_with(directory)) {
@@ -127,7 +130,10 @@ TEST_F(FeaturesCrash, APowerCutTakesNoGeometryThatWaitsNoMore) {
       const Numbers all = walk(left, KV7_KEYTYPE::FeatureNumber);
       ASSERT_EQ(all.size(), features);
       for (const std::uint32_t number : all) {
-        ASSERT_TRUE(geometryOf(read(number, left)));
+        const Geometry geometry = geometryOf(read(number, left));
+        const auto* line = dynamic_cast<const GMP::Polyline2DC*>(geometry.get());
+        ASSERT_TRUE(line);
+        ASSERT_EQ(line->GetToPoint()->GetVertex().GetY(), number == 1 ? features : 1);
       }
       ASSERT_EQ(KV7_Close(left), KV7_OK);
       std::filesystem::remove_all(copy);
@@ -188,51 +194,6 @@ TEST_F(FeaturesCrash, APowerCutLeavesTheOldGeometryOrTheNewOne) {
     }
   }
   EXPECT_GT(events.size(), 20U);
-}
-
-// At level low nothing is flushed until the job is closed or gets another level.
-TEST_F(FeaturesCrash, APowerCutAfterAnImportTakesNoGeometry) {
-  const std::uint32_t number = addFeature("line", lineOf(1).get());
-  ASSERT_EQ(KV7_Close(job), KV7_OK);
-  const std::string copy = directory + "copy/";
-  ASSERT_EQ(platform::makeDirectories(copy), platform::FileError::none);
-  Random random(5);
-  for (const std::uint64_t version : {2, 4}) {
-    SCOPED_TRACE(version);
-    std::vector<DiskImage> images = imagesOf(directory);
-    const short handle = openJob(directory);
-    EXPECT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
-    KV7_FEATURE feature = read(number, handle);
-    feature.SetGeometry(lineOf(version).get());
-    {
-      TestDisk disk;
-      ASSERT_EQ(KV7_Update(handle, feature, 0), KV7_OK);
-      ASSERT_EQ(
-          version == 2 ? KV7_Close(handle) : KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Medium),
-          KV7_OK);
-      for (const DiskEvent& event : disk.events()) {
-        for (DiskImage& image : images) {
-          image.apply(event);
-        }
-      }
-    }
-    if (version != 2) {
-      ASSERT_EQ(KV7_Close(handle), KV7_OK);
-    }
-    for (int cut = 0; cut < 10; ++cut) {
-      for (const DiskImage& image : images) {
-        const std::string path = copy + image.path().substr(directory.size());
-        (void)platform::removeFile(path);
-        putFile(path, image.afterPowerCut(random));
-      }
-      const short left = openJob(copy);
-      const Geometry geometry = geometryOf(read(number, left));
-      const auto* line = dynamic_cast<const GMP::Polyline2DC*>(geometry.get());
-      ASSERT_TRUE(line);
-      ASSERT_EQ(line->GetToPoint()->GetVertex().GetY(), static_cast<double>(version));
-      ASSERT_EQ(KV7_Close(left), KV7_OK);
-    }
-  }
 }
 
 }  // namespace
