@@ -237,8 +237,7 @@ Status Job::createGeometry() {
 
 // A feature must not name parts of its geometry that a power cut can take away.
 Status Job::flushGeometry() {
-  if (hasNewGeometry && state(geometryFile) == FileState::open &&
-      geometry::Access::flush(*geometry_) < 0) {
+  if (hasNewGeometry && geometry::Access::flush(*geometry_) < 0) {
     return Status::diskFull;
   }
   hasNewGeometry = false;
