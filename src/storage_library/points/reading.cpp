@@ -1,11 +1,9 @@
-// Finding points, and reading them in order: along an index or along a search on the map, through
-// the point filter. A filter can ask for main coordinates only; then each point is delivered once.
+// Finding points, and going on from the one that was delivered last.
 #include <algorithm>
-#include <optional>
 #include <string>
 
-#include "storage_library/points/key_limits.h"
 #include "storage_library/points/point_functions.h"
+#include "storage_library/points/point_reader.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/iteration.h"
 #include "storage_library/records/search_keys.h"
@@ -54,285 +52,6 @@ private:
   Job& job_;
   const std::uint16_t before_;
   bool isKept_ = false;
-};
-
-bool isForward(KV7_SEQUENCE sequence) {
-  return onwards(sequence) == KV7_SEQUENCE::Next;
-}
-
-class PointReader {
-public:
-  PointReader(Job& job, KV7_RECTYPE id, int index, std::uint32_t scanAllowance)
-      : job_(job),
-        file_(job.file(pointFile)),
-        id_(id),
-        index_(index),
-        counter_(scanAllowance),
-        filter_(filtersOf(job).points.filter),
-        isFiltered_(filtersOf(job).points.isOn != 0),
-        wantsMain_(isFiltered_ && filter_.mainOnly != 0 && id != KV7_RECTYPE::PointInfo) {
-    if (isFiltered_ && filter_.pointCount == 1 && filter_.pointIds && !filter_.pointNumbers &&
-        filter_.idRangeCount == 0) {
-      onlyId_ = idOf(filter_.pointIds[0]);
-    }
-    if (isFiltered_ && (index != pointIdIndex || onlyId_.empty())) {
-      limits_.emplace(filter_, id, index);
-    }
-  }
-
-  /// Only points of this id count, along any index.
-  void stayOn(std::string pointId) {
-    onlyId_ = std::move(pointId);
-    staysOnId_ = true;
-  }
-  /// Only entries with the key of the present one count.
-  void stayOnKey() { onlyKey_ = IDX_CurrentKey(file_, index_); }
-  /// The id under which the file stands in the index of ids.
-  std::string currentId() const {
-    const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
-    return idIn(reinterpret_cast<const char*>(key.bytes), key.length);
-  }
-
-  /// Judges the record on which the file stands.
-  Status readCurrent(StoredRecord& record) {
-    if (wantsMain_ && index_ == pointIdIndex) {
-      Status status = fetch(record);
-      return status == Status::ok ? fetchMain(idOf(dataOf(record).info.PointID), record) : status;
-    }
-    Status status = fetch(record);
-    if (status != Status::ok) {
-      return status == Status::noMemory ? status : Status::noMoreRecords;
-    }
-    if (!hasPart(record) && id_ != KV7_RECTYPE::Point) {
-      return Status::notFound;
-    }
-    return accept(record);
-  }
-
-  /// Goes to the first or last record, or to the neighbour of the place where the file stands, and
-  /// from there to the next one that counts. `from`: the id of the point delivered last.
-  Status read(KV7_SEQUENCE sequence, const std::string& from, StoredRecord& record) {
-    if (wantsMain_ && index_ == pointIdIndex) {
-      return readMain(sequence, from, record);
-    }
-    const KV7_SEQUENCE direction = onwards(sequence);
-    bool isThere =
-        sequence != direction ? findEnd(sequence) : step(sequence) && goToOnlyId(sequence);
-    for (; isThere; isThere = step(direction)) {
-      if (isOutside(sequence) || (index_ == pointIdIndex && !goToKind(direction))) {
-        break;
-      }
-      Status status = fetch(record);
-      if (status == Status::noMemory) {
-        return status;
-      }
-      if (status != Status::ok || !hasPart(record)) {  // damaged ones must not hide those behind
-        continue;
-      }
-      status = accept(record);
-      if (status != Status::notFound) {
-        return status;
-      }
-      if (counter_.isUsedUp()) {
-        return Status::scanAllowanceUsed;
-      }
-    }
-    return Status::noMoreRecords;
-  }
-
-  /// The next one of a search on the map.
-  Status readFromMap(SpatialSearch& search, KV7_SEQUENCE sequence, StoredRecord& record) {
-    if (sequence == KV7_SEQUENCE::First) {
-      search.beginAgain();
-    }
-    GMP::QuadTreeObjectC object;
-    bool isUsedUp = false;
-    while (succeeded(search.next(job_, object))) {
-      file_.currentRecord = object.GetObjectID();
-      // One that cannot be read must not hide those behind it.
-      Status status = fetch(record);
-      const bool isRead = status == Status::ok;
-      if (isRead) {
-        status = isInAreas(search.areas, dataOf(record).coord) ? accept(record) : Status::notFound;
-      }
-      if (status == Status::ok || status == Status::noMemory) {
-        return status;
-      }
-      isUsedUp |= counter_.isUsedUp();
-      if (isUsedUp && isRead) {
-        return Status::scanAllowanceUsed;
-      }
-      if (sequence == KV7_SEQUENCE::Current) {
-        break;
-      }
-    }
-    return Status::noMoreRecords;
-  }
-
-private:
-  Status fetch(StoredRecord& record) { return KV7_FetchRecord(job_, pointClass(), true, record); }
-
-  bool hasPart(StoredRecord& record) const {
-    const std::uint16_t needed = id_ == KV7_RECTYPE::PointInfo    ? hasIdentity
-                                 : id_ == KV7_RECTYPE::Coordinate ? hasCoordinate
-                                                                  : hasIdentity | hasCoordinate;
-    return isFlagged(dataOf(record).info, needed);
-  }
-
-  /// notFound: it does not count.
-  Status accept(StoredRecord& record) {
-    if (staysOnId_ && onlyId_ != dataOf(record).info.PointID) {
-      return Status::notFound;
-    }
-    if (!wantsMain_) {
-      return passesPointFilter(job_, id_, dataOf(record)) ? Status::ok : Status::notFound;
-    }
-    // A point is delivered where its main coordinate stands.
-    StoredRecord main;
-    const Status status = KV7_GetMainWorker(job_, dataOf(record).info.PointID, main);
-    if (index_ == IDX_RECORDS) {  // reading has moved it
-      (void)IDX_SetPosition(file_, IDX_RECORDS, "", record.number);
-    }
-    file_.currentRecord = record.number;
-    if (status == Status::noMemory) {
-      return status;
-    }
-    if (status != Status::ok || main.number != record.number) {
-      return Status::notFound;
-    }
-    record = std::move(main);
-    return Status::ok;
-  }
-
-  bool step(KV7_SEQUENCE sequence) {
-    return isAtEntry(IDX_Step(file_, index_, static_cast<IDX_MOVE>(sequence)));
-  }
-  /// Whether the current entry, and all behind it, cannot count.
-  bool isOutside(KV7_SEQUENCE sequence) const {
-    return (index_ == pointIdIndex
-                ? !onlyId_.empty() && currentId() != onlyId_
-                : onlyKey_ && !IDX_StandsOnKey(file_, index_, onlyKey_->bytes)) ||
-           (limits_ && limits_->isBehind(file_, isForward(sequence)));
-  }
-
-  /// The first or last entry that can count.
-  bool findEnd(KV7_SEQUENCE sequence) {
-    if (index_ != pointIdIndex || onlyId_.empty()) {
-      return limits_ ? limits_->findEnd(file_, isForward(sequence)) : step(sequence);
-    }
-    return isForward(sequence) ? find(onlyId_ + '\n', IDX_COMPARE::greaterOrEqual)
-                               : find(onlyId_ + '\v', IDX_COMPARE::less);
-  }
-  /// A search may begin anywhere: who stands before the only id goes there.
-  bool goToOnlyId(KV7_SEQUENCE sequence) {
-    if (index_ != pointIdIndex || onlyId_.empty()) {
-      return true;
-    }
-    const auto* const key =
-        reinterpret_cast<const char*>(IDX_CurrentKey(file_, pointIdIndex).bytes);
-    const bool isBefore = isForward(sequence) ? onlyId_ + '\n' > key : onlyId_ + '\v' <= key;
-    return !isBefore || findEnd(sequence);
-  }
-  bool find(const std::string& start, IDX_COMPARE compare) {
-    return isAtEntry(IDX_Find(file_, pointIdIndex, start.c_str(), 0, compare));
-  }
-
-  // ---- Main coordinates in the order of the points
-
-  Status fetchMain(const std::string& pointId, StoredRecord& record) {
-    const Status status = KV7_GetMainWorker(job_, pointId.c_str(), record);
-    return status == Status::ok || status == Status::noMemory ? status : Status::notFound;
-  }
-  /// The neighbour of a point, whatever records either has.
-  bool stepOver(const std::string& pointId, bool forward) {
-    return forward ? find(pointId + '\v', IDX_COMPARE::greaterOrEqual)
-                   : find(pointId + '\n', IDX_COMPARE::less);
-  }
-  Status readMain(KV7_SEQUENCE sequence, const std::string& from, StoredRecord& record) {
-    const bool forward = isForward(sequence);
-    bool isThere = sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous
-                       ? stepOver(from, forward) && goToOnlyId(sequence)
-                       : findEnd(sequence);
-    while (isThere && !isOutside(sequence)) {
-      const std::string pointId = currentId();
-      if (IDX_CurrentKey(file_, pointIdIndex).bytes[pointId.size()] != '\n') {  // damaged
-        isThere = step(onwards(sequence));
-        continue;
-      }
-      const Status status = fetchMain(pointId, record);
-      if (status != Status::notFound) {
-        return status;
-      }
-      if (counter_.isUsedUp()) {  // the point's first record shows how far the search came
-        return find(pointId + '\n', IDX_COMPARE::greaterOrEqual) && fetch(record) == Status::ok
-                   ? Status::scanAllowanceUsed
-                   : Status::noMoreRecords;
-      }
-      isThere = stepOver(pointId, forward);
-    }
-    return Status::noMoreRecords;
-  }
-
-  // ---- Datum kinds and coordinate classes, which the keys tell
-
-  /// Passes over entries of the wrong kinds. With a list of datums a point counts once, where it
-  /// has shown all of them.
-  bool goToKind(KV7_SEQUENCE direction) {
-    const bool hasDatums = filter_.datums[0] != 0;
-    if (!isFiltered_ || filter_.mainOnly != 0 || (!hasDatums && filter_.classCount == 0)) {
-      return true;
-    }
-    std::string pointId;
-    std::string seen;
-    std::size_t wanted = 0;
-    while (wanted < 3 && filter_.datums[wanted] != 0) {
-      ++wanted;
-    }
-    for (;;) {
-      const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
-      char text[54];
-      copyText(text, reinterpret_cast<const char*>(key.bytes), key.length);
-      std::uint8_t datum = 0;
-      std::uint8_t coordinateClass = 0;
-      KV7_ParsePointIdKey(text, datum, coordinateClass);
-      if (pointId != text) {
-        pointId = text;
-        seen.clear();
-      }
-      const bool passesDatum =
-          filter_.datumMode == 0 ||
-          passesList(filter_.datumMode, filter_.datums, filter_.datumCount, datum);
-      bool isTaken =
-          !(filter_.datumMode != 0 && passesDatum && filter_.classMode != 0) ||
-          passesList(filter_.classMode, filter_.classes, filter_.classCount, coordinateClass);
-      if (isTaken && filter_.datumMode == 1 && wanted != 0) {
-        isTaken = seen.find(static_cast<char>(datum)) == std::string::npos;
-        if (isTaken) {
-          seen += static_cast<char>(datum);
-          isTaken = seen.size() >= wanted;
-        }
-      }
-      if (isTaken) {
-        return true;
-      }
-      if (!step(direction) || isOutside(direction)) {
-        return false;
-      }
-    }
-  }
-
-  Job& job_;
-  IDX_FILE& file_;
-  const KV7_RECTYPE id_;
-  const int index_;
-  ScanCounter counter_;
-  const KV7_PNTFILTER& filter_;
-  const bool isFiltered_;
-  const bool wantsMain_;
-  std::optional<KeyLimits> limits_;
-  std::string onlyId_;  // the only one that is read along the index of ids
-  bool staysOnId_ = false;
-  std::optional<IDX_KEY> onlyKey_;
 };
 
 Status findOnMap(Job& job, KV7_ITERATORSTATE& state) {
@@ -411,9 +130,9 @@ Status search(Job& job, KV7_RECTYPE id, const SearchKey& key, const KV7_PNTCOORD
   std::string from = pointId;  // the id behind which the search goes on
   if (isThere) {
     if (key.index == pointIdIndex) {
-      from = reader.currentId();
+      from = reader.entries().currentId();
       if (isEqual) {
-        reader.stayOn(pointId);
+        reader.entries().stayOn(pointId);
       }
     }
     status = reader.readCurrent(record);
@@ -424,11 +143,11 @@ Status search(Job& job, KV7_RECTYPE id, const SearchKey& key, const KV7_PNTCOORD
   }
   if (isEqual && key.index != pointIdIndex) {
     if (staysOnKey) {
-      reader.stayOnKey();
+      reader.entries().stayOnKey();
     } else if (pointId.empty()) {
       return Status::notFound;
     } else {
-      reader.stayOn(pointId);
+      reader.entries().stayOn(pointId);
     }
   }
   return reader.read(onwards(comparison), from, record);

@@ -1,0 +1,164 @@
+#include "storage_library/points/point_reader.h"
+
+#include "storage_library/points/point_functions.h"
+#include "storage_library/points/point_record.h"
+#include "storage_library/records/filters.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+bool wantsMain(Job& job, KV7_RECTYPE id) {
+  const auto& [filter, isOn] = filtersOf(job).points;
+  return isOn != 0 && filter.mainOnly != 0 && id != KV7_RECTYPE::PointInfo;
+}
+
+}  // namespace
+
+PointReader::PointReader(Job& job, KV7_RECTYPE id, int index, std::uint32_t scanAllowance)
+    : job_(job),
+      file_(job.file(pointFile)),
+      id_(id),
+      index_(index),
+      wantsMain_(wantsMain(job, id)),
+      counter_(scanAllowance),
+      entries_(job, id, index) {}
+
+Status PointReader::readCurrent(StoredRecord& record) {
+  Status status = fetch(record);
+  if (wantsMain_ && index_ == pointIdIndex) {
+    return status == Status::ok ? fetchMain(idOf(dataOf(record).info.PointID), record) : status;
+  }
+  if (status != Status::ok) {
+    return status == Status::noMemory ? status : Status::noMoreRecords;
+  }
+  if (!hasPart(record) && id_ != KV7_RECTYPE::Point) {
+    return Status::notFound;
+  }
+  return accept(record);
+}
+
+Status PointReader::read(KV7_SEQUENCE sequence, const std::string& from, StoredRecord& record) {
+  if (wantsMain_ && index_ == pointIdIndex) {
+    return readMain(sequence, from, record);
+  }
+  const KV7_SEQUENCE direction = onwards(sequence);
+  for (bool isThere = entries_.go(sequence); isThere; isThere = entries_.step(direction)) {
+    if (entries_.isOutside(sequence) || !entries_.goToKind(direction)) {
+      break;
+    }
+    Status status = fetch(record);
+    if (status == Status::noMemory) {
+      return status;
+    }
+    if (status != Status::ok || !hasPart(record)) {  // damaged ones must not hide those behind
+      continue;
+    }
+    status = accept(record);
+    if (status != Status::notFound) {
+      return status;
+    }
+    if (counter_.isUsedUp()) {
+      return Status::scanAllowanceUsed;
+    }
+  }
+  return Status::noMoreRecords;
+}
+
+Status PointReader::readFromMap(SpatialSearch& search, KV7_SEQUENCE sequence,
+                                StoredRecord& record) {
+  if (sequence == KV7_SEQUENCE::First) {
+    search.beginAgain();
+  }
+  GMP::QuadTreeObjectC object;
+  bool isUsedUp = false;
+  while (succeeded(search.next(job_, object))) {
+    file_.currentRecord = object.GetObjectID();
+    // One that cannot be read must not hide those behind it.
+    Status status = fetch(record);
+    const bool isRead = status == Status::ok;
+    if (isRead) {
+      status = isInAreas(search.areas, dataOf(record).coord) ? accept(record) : Status::notFound;
+    }
+    if (status == Status::ok || status == Status::noMemory) {
+      return status;
+    }
+    isUsedUp |= counter_.isUsedUp();
+    if (isUsedUp && isRead) {
+      return Status::scanAllowanceUsed;
+    }
+    if (sequence == KV7_SEQUENCE::Current) {
+      break;
+    }
+  }
+  return Status::noMoreRecords;
+}
+
+Status PointReader::fetch(StoredRecord& record) {
+  return KV7_FetchRecord(job_, pointClass(), true, record);
+}
+
+bool PointReader::hasPart(StoredRecord& record) const {
+  const std::uint16_t needed = id_ == KV7_RECTYPE::PointInfo    ? hasIdentity
+                               : id_ == KV7_RECTYPE::Coordinate ? hasCoordinate
+                                                                : hasIdentity | hasCoordinate;
+  return isFlagged(dataOf(record).info, needed);
+}
+
+// notFound: it does not count.
+Status PointReader::accept(StoredRecord& record) {
+  if (entries_.leavesOut(dataOf(record).info.PointID)) {
+    return Status::notFound;
+  }
+  if (!wantsMain_) {
+    return passesPointFilter(job_, id_, dataOf(record)) ? Status::ok : Status::notFound;
+  }
+  // A point is delivered where its main coordinate stands.
+  StoredRecord main;
+  const Status status = KV7_GetMainWorker(job_, dataOf(record).info.PointID, main);
+  if (index_ == IDX_RECORDS) {  // reading has moved it
+    (void)IDX_SetPosition(file_, IDX_RECORDS, "", record.number);
+  }
+  file_.currentRecord = record.number;
+  if (status == Status::noMemory) {
+    return status;
+  }
+  if (status != Status::ok || main.number != record.number) {
+    return Status::notFound;
+  }
+  record = std::move(main);
+  return Status::ok;
+}
+
+// ---- Main coordinates in the order of the points
+
+Status PointReader::fetchMain(const std::string& pointId, StoredRecord& record) {
+  const Status status = KV7_GetMainWorker(job_, pointId.c_str(), record);
+  return status == Status::ok || status == Status::noMemory ? status : Status::notFound;
+}
+
+Status PointReader::readMain(KV7_SEQUENCE sequence, const std::string& from, StoredRecord& record) {
+  const KV7_SEQUENCE direction = onwards(sequence);
+  bool isThere = entries_.goFrom(from, sequence);
+  while (isThere && !entries_.isOutside(sequence)) {
+    const std::string pointId = entries_.currentId();
+    if (IDX_CurrentKey(file_, pointIdIndex).bytes[pointId.size()] != '\n') {  // damaged
+      isThere = entries_.step(direction);
+      continue;
+    }
+    const Status status = fetchMain(pointId, record);
+    if (status != Status::notFound) {
+      return status;
+    }
+    if (counter_.isUsedUp()) {  // the point's first record shows how far the search came
+      return entries_.find(pointId + '\n', IDX_COMPARE::greaterOrEqual) &&
+                     fetch(record) == Status::ok
+                 ? Status::scanAllowanceUsed
+                 : Status::noMoreRecords;
+    }
+    isThere = entries_.stepOver(pointId, direction);
+  }
+  return Status::noMoreRecords;
+}
+
+}  // namespace surveyjob::storage
