@@ -54,8 +54,8 @@ platform::FileError patiently(Action&& action) {
   return error;
 }
 
-/// The same for opening a record file. Other programs have one of a job that is not theirs only for
-/// moments, too: when they ask for its attachments, say.
+/// The same for opening a record file: others look into those of our jobs for moments, too, to list
+/// attachments.
 template <class Action>
 engine::Status patiently(const IDX_FILE& file, Action&& action) {
   engine::Status status = engine::Status::ok;
