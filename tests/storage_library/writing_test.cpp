@@ -548,6 +548,21 @@ TEST_F(Writing, AFailingDiskLeavesAllAsItWas) {
   EXPECT_EQ(count(Ellipsoid, open("Job")), 1U);
 }
 
+// The first search of a class makes its key reservation, which the answer does not need.
+TEST_F(Writing, ReadingNeedsNoRoomOnTheDisk) {
+  addPoint("P");  // the file of the reservations is there
+  KV7_ROAD_SUPERELEVATION road;
+  road.Feature = addFeature("road");
+  add(road);
+  TestDisk disk(false);
+  disk.failAt(1, platform::FileError::diskFull, 0, true);
+  KV7_ITERATORSTATE state;
+  EXPECT_EQ(KV7_Read(job, road, state, KV7_SEQUENCE::First, 0), KV7_OK);
+  KV7_INSTRUMENT_INFO instrument;
+  EXPECT_EQ(KV7_Read(job, instrument, state, KV7_SEQUENCE::First, 0), KV7_NO_MORE_RECORDS);
+  EXPECT_EQ(KV7_Add(job, instrument), KV7_CANNOT_WRITE_FILE);
+}
+
 // Each read fails once. A name that could not be looked for may be taken.
 TEST_F(Writing, WhatCannotBeReadIsNotMissing) {
   struct FailingRead : platform::FileHook {
