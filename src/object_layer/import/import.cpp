@@ -28,24 +28,20 @@ public:
         memento_(memento),
         destination_(destination) {}
 
-  /// What the work has copied is written and known to the memento afterwards, or neither.
+  /// What the work has copied is written and known to the memento afterwards, or neither. The work
+  /// may run twice: what it names of an earlier import may have been deleted since.
   template <class Work>
   void transact(const Work& work) {
-    d_TransactionC transaction;
-    transaction.begin();
-    checkCreation(&destination_);
+    copying.replaceDeleted(false);
     try {
-      work();
-      transaction.checkpoint();
-    } catch (...) {
-      copying.forgetOpen();
-      memento_.dropNotes();
-      counts = kept_;
-      throw;
+      attempt(work);
+    } catch (const DbErrorC& error) {
+      if (error.GetKind() != ERR_Reference_Violated) {
+        throw;
+      }
+      copying.replaceDeleted(true);
+      attempt(work);
     }
-    memento_.keepNotes();
-    kept_ = counts;
-    transaction.commit();
   }
 
   /// Takes the step at each element of the walk. Elements share transactions: a commit for each
@@ -57,7 +53,9 @@ public:
       const Walk start(walk);
       std::uint32_t steps = 0;
       const auto takeGroup = [&](std::uint32_t most) {
+        const Walk first(walk);
         transact([&] {
+          walk = first;
           for (steps = 0; steps < most && walk.not_done(); walk.advance()) {
             ++steps;
             step(walk);
@@ -91,6 +89,25 @@ public:
   CopyingC copying;
 
 private:
+  template <class Work>
+  void attempt(const Work& work) {
+    d_TransactionC transaction;
+    transaction.begin();
+    checkCreation(&destination_);
+    try {
+      work();
+      transaction.checkpoint();
+    } catch (...) {
+      copying.forgetOpen();
+      memento_.dropNotes();
+      counts = kept_;
+      throw;
+    }
+    memento_.keepNotes();
+    kept_ = counts;
+    transaction.commit();
+  }
+
   JobImportMementoC& memento_;
   d_DatabaseC& destination_;
   CountsT kept_;
