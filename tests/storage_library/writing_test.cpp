@@ -497,6 +497,27 @@ TEST_F(Writing, APointIsHeldByItsCoordinates) {
   EXPECT_EQ(check(DeleteMode::soft), KV7_REFERENCE_VIOLATED);
 }
 
+// The records of points have 16 bits for their session.
+TEST_F(Writing, SessionsHaveNumbersThatPointsCanName) {
+  KV7_SESSIONINFO session{0, 0, 0, "first"};
+  ASSERT_EQ(KV7_Add(job, session), KV7_OK);
+  ASSERT_EQ(storage::onJob(job,
+                           [](storage::Job& open) {
+                             const int file = storage::recordClass(Session)->file;
+                             const storage::Status status = open.change(file);
+                             (void)IDX_SetNextSerial(open.file(file), 0xFFFF);
+                             return status;
+                           }),
+            KV7_OK);
+  session = {0, 0, 0, "last"};
+  EXPECT_EQ(KV7_Add(job, session), KV7_OK);
+  EXPECT_EQ(session.number, 0xFFFF);
+  session = {0, 0, 0, "one too many"};
+  EXPECT_EQ(KV7_Add(job, session), KV7_NO_MORE_KEYS);
+  EXPECT_EQ(session.number, 0);
+  EXPECT_EQ(count(Session), 2U);
+}
+
 // Each call to the disk fails once, up to the one that completes the change.
 TEST_F(Writing, AFailingDiskLeavesAllAsItWas) {
   KV7_REFELLIPS sphere = ellipsoid("sphere", 0);
