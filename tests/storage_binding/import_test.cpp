@@ -281,6 +281,10 @@ TEST_F(ImportedTest, GoesOnWhenTheCauseIsMended) {
   inTransaction([&] { recordDay(field->database, 50); });
   inTransaction([&] { addPoint(office->database, L"P20"); });
   EXPECT_EQ(errorOf([&] { importDay(*field, *office, memento); }), ERR_Duplicate_Key);
+  const std::uint32_t applications = count<ApplicationC>(*office);
+  JobImportMementoC anew;  // the points that have come are in its way
+  EXPECT_EQ(errorOf([&] { importDay(*field, *office, anew); }), ERR_Duplicate_Key);
+  EXPECT_EQ(count<ApplicationC>(*office), applications);
   inTransaction([&] {
     expectWhole(office->database);
     const TechPointIdFilterC taken(L"P20", false);

@@ -44,6 +44,19 @@ public:
     }
   }
 
+  /// Nobody has a use for an application of which nothing else could come, and each further try
+  /// with a new memento would leave one more.
+  void removeLast(const d_RefC<ApplicationC>& application) noexcept {
+    try {
+      d_TransactionC transaction;
+      transaction.begin();
+      copying.lookUp(application).delete_object();
+      transaction.commit();
+      memento_.forget(application);
+    } catch (...) {  // the next call with this memento completes it
+    }
+  }
+
   /// Takes the step at each element of the walk. Elements share transactions: a commit for each
   /// would cost a flush. When a group is refused, its elements are taken one by one, up to the one
   /// whose error the caller gets.
@@ -249,17 +262,25 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
     if (memento.isThrough(application) && !run.copying.lookUp(application).is_null()) {
       continue;
     }
+    const std::uint32_t before = run.counts.objects;
     bool isThere = false;
     run.transact([&] { isThere = !run.copying.bring(application).is_null(); });
     if (!isThere) {
       continue;
     }
-    AllIteratorC log;
-    run.transact([&] {
-      run.copying.completeApplication(application);
-      application->selectAllRelatedItems(log, freeCodes, nullptr);
-    });
-    run.forEach(log, [&](const AllIteratorC& at) { run.copying.bring(currentItem(at)); });
+    try {
+      AllIteratorC log;
+      run.transact([&] {
+        run.copying.completeApplication(application);
+        application->selectAllRelatedItems(log, freeCodes, nullptr);
+      });
+      run.forEach(log, [&](const AllIteratorC& at) { run.copying.bring(currentItem(at)); });
+    } catch (...) {
+      if (run.counts.objects == before + 1) {
+        run.removeLast(application);
+      }
+      throw;
+    }
     memento.setThrough(application);
   }
   return run.counts.objects;
