@@ -1,5 +1,6 @@
 // The errors of the object interface. Every failure is thrown as one of these classes; the number
-// says what went wrong, the message begins with its description.
+// says what went wrong, the message begins with its description. Only a lack of memory may come as
+// std::bad_alloc, too.
 #pragma once
 
 #include <cstdint>

@@ -58,7 +58,8 @@ public:
   void SetDisplayAttributes(const SDI::DisplayAttributesC& attributes);
 
   /// The feature's own geometry, which its copies and whoever set it have, too: who changes it sets
-  /// it again. Null for none. A commit fails when features cannot have such a geometry.
+  /// it again. Null for none. A commit fails when features cannot have such a geometry, and with
+  /// ERR_Result_Full for a group of more than some 1,000 points.
   GeometryPtrC GetGeometry() const;
   void SetGeometry(const GeometryPtrC& geometry);
   /// A commit replaces it by the type of the geometry.

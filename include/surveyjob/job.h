@@ -131,7 +131,8 @@ public:
   //   DbJobC::FinishImport(memento);
   //
   // Any imports in any order make a run. With one memento no object is copied twice, and references
-  // of copies lead to copies; one to what has not come by then is null. Each import gives the
+  // of copies lead to copies; one to what has not come by then is null. A copy that was deleted in
+  // the destination meanwhile comes again when a new one can't do without it. Each import gives the
   // number of new objects.
   //
   // Only code groups and codes are matched with what the destination has. Anything else that it has

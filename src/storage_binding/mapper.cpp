@@ -20,8 +20,11 @@ constexpr short bufferTooSmall = -28;
 
 void checkWrite(short status, const char* context, std::uint32_t defaultKind,
                 const char* file = __builtin_FILE(), std::uint32_t line = __builtin_LINE()) {
-  const bool isTooLarge = status == badFieldLength || status == bufferTooSmall;
-  checkStatus(status, context, isTooLarge ? ERR_Result_Full : defaultKind, file, line);
+  if (status == badFieldLength || status == bufferTooSmall) {
+    throwStorageError(status, std::string(context) + " of an object too large for its record",
+                      ERR_Result_Full, file, line);
+  }
+  checkStatus(status, context, defaultKind, file, line);
 }
 
 }  // namespace

@@ -654,6 +654,24 @@ TEST_F(StoredFeatures, OwnTheirResults) {
   EXPECT_STREQ(relation.PeekGenericResult()->GetResultType(), "large");
 }
 
+// Lines of any length have room in another file, a group of points stays in the record.
+TEST_F(StoredFeatures, SayThatAGroupIsTooLarge) {
+  const auto store = [&](std::size_t count) {
+    return errorOf([&] {
+      commit([&] {
+        const GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
+        group->AddPoints(std::vector<GMP::Point3DC>(count, GMP::Point3DC(1, 2, 3)));
+        auto* const feature = DbFeatureC::CreateFeature(&job->database);
+        feature->SetFeatureId(std::to_wstring(count).c_str());
+        feature->SetGeometry(group.get());
+      });
+    });
+  };
+  EXPECT_EQ(store(1000), 0u);
+  EXPECT_EQ(store(1500), ERR_Result_Full);
+  EXPECT_EQ(store(5000), ERR_Result_Full);  // also too long for the length of a part
+}
+
 TEST_F(StoredFeatures, ShareTheirGeometryAndHaveSetsOfTheirOwn) {
   const GeometryPtr line = joined<GMP::Polyline2DC>({at(0, 0), at(1, 1)});
   DbTransactionC transaction;

@@ -22,6 +22,7 @@
 #include "object_layer/import/memento.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
+#include "object_layer/survey/point_result.h"
 #include "object_layer/survey/technical_point.h"
 #include "object_layer/survey/technical_point_filters.h"
 #include "object_layer/survey/znt_measurement.h"
@@ -201,6 +202,42 @@ TEST_F(ImportedTest, DeletedPointsStopNothing) {
   inTransaction([&] { expectWhole(office->database); });
 }
 
+// The office deletes a point that came in the morning; work of the afternoon names it.
+TEST_F(ImportedTest, WhatNewWorkNamesComesAgain) {
+  d_RefC<TechnicalPointC> seen;
+  const auto measure = [&](const wchar_t* name) {
+    auto* const result = createObject<PointResultC>(&field->database);
+    result->setApplication(
+        d_RefC<ApplicationC>(createObject<ApplicationC>(&field->database, name, 0, 15000)));
+    result->setTechnicalPoint(seen);
+    result->setRoleName("station");
+  };
+  inTransaction([&] {
+    seen = addPoint(field->database, L"SEEN");
+    addPoint(field->database, L"OTHER");
+    measure(L"Morning");
+  });
+  importDay(*field, *office, memento);
+  importPoints(*field, *office, memento);
+  inTransaction([&] {
+    d_ExtentC<PointResultC>(&office->database).select_element(nullptr).delete_object();
+    d_TransactionC::current()->checkpoint();
+    d_IteratorC<TechnicalPointC> each;
+    d_ExtentC<TechnicalPointC>(&office->database).setup_iterator(nullptr, each);
+    for (d_RefC<TechnicalPointC> position; each.next(position);) {
+      d_RefC<AbstractPointC> point = position->getAbstractPoint();
+      position.delete_object();
+      point.delete_object();
+    }
+  });
+  inTransaction([&] { measure(L"Afternoon"); });
+  EXPECT_EQ(importDay(*field, *office, memento), 4u);  // application, result, point, position
+  EXPECT_EQ(importPoints(*field, *office, memento), 0u);
+  EXPECT_EQ(count<TechnicalPointC>(*office), 1u);
+  EXPECT_EQ(count<PointResultC>(*office), 1u);
+  inTransaction([&] { expectWhole(office->database); });
+}
+
 // Another program has left a position whose values can't be read.
 TEST_F(ImportedTest, DamageStopsAtItsRecord) {
   const short handle = KV7StorageC::of(field->database.getRegistryHandle()).getDbHandle();
@@ -244,6 +281,10 @@ TEST_F(ImportedTest, GoesOnWhenTheCauseIsMended) {
   inTransaction([&] { recordDay(field->database, 50); });
   inTransaction([&] { addPoint(office->database, L"P20"); });
   EXPECT_EQ(errorOf([&] { importDay(*field, *office, memento); }), ERR_Duplicate_Key);
+  const std::uint32_t applications = count<ApplicationC>(*office);
+  JobImportMementoC anew;  // the points that have come are in its way
+  EXPECT_EQ(errorOf([&] { importDay(*field, *office, anew); }), ERR_Duplicate_Key);
+  EXPECT_EQ(count<ApplicationC>(*office), applications);
   inTransaction([&] {
     expectWhole(office->database);
     const TechPointIdFilterC taken(L"P20", false);

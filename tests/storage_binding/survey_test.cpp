@@ -8,6 +8,7 @@
 #include <functional>
 #include <sstream>
 
+#include "object_layer/catalogue/feature.h"
 #include "object_layer/catalogue/job.h"
 #include "object_layer/catalogue/job_attachment.h"
 #include "object_layer/core/extent.h"
@@ -298,6 +299,47 @@ TEST_F(SurveyTest, PointsAreMeasuredAgain) {
                     nullptr, nullptr),
             KV7_OK);
   inTransaction([&] { EXPECT_TRUE(measurement->getResultTechPoint().IsInDB()); });
+}
+
+// Its former measurements keep the new positions out of the point's own record.
+TEST_F(SurveyTest, FeaturesKeepPointsThatAreMeasuredAgain) {
+  d_RefC<TechnicalPointC> position;
+  d_RefC<FeatureC> trees;
+  inTransaction([&] {
+    recordDay(job->database, 1);
+    position = measure(newPoint(L"A"), 1, 1);
+    d_TransactionC::current()->checkpoint();
+    d_ExtentC<ZNTMeasurementC>(&job->database)
+        .select_element(nullptr)
+        ->setResultTechPoint(position);
+    GMP::Point3DC place(1, 1, 0);
+    place.GetVertex().SetID(static_cast<std::int32_t>(position->getObjectId().getUniqueId()));
+    const GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
+    const GMP::RefCountPtrC<GMP::SpatialReferenceC> system = new GMP::UnknownCoordinateSystemC(3);
+    system->SetCoordinateReferenceSystem({3, 1, 0});
+    group->SetSpatialReference(system.get());
+    group->AddPoints({&place, 1});
+    auto* const feature = createObject<FeatureC>(&job->database);
+    feature->setFeatureId(L"trees");
+    feature->setGeometry(FeatureC::GeometryPtrC(group.get()));
+    feature->modifyStatus(4, 0);  // it follows its points
+    trees = d_RefC<FeatureC>(feature);
+  });
+  for (const int x : {2, 3, 4}) {
+    inTransaction([&] {
+      AbstractPointC* const point = position->getAbstractPoint().ptr();
+      position.delete_object();
+      d_TransactionC::current()->checkpoint();
+      position = measure(point, x, 1);
+    });
+    inTransaction([&] {
+      const auto geometry = trees->getGeometry();
+      const auto& group = static_cast<const GMP::MultipointC&>(*geometry);
+      ASSERT_EQ(group.GetPointCount(), 1u);
+      EXPECT_EQ(group.GetPoint(0)->GetVertex().GetY(), x);
+      trees->setFeatureType(static_cast<std::uint8_t>(x));  // stores the geometry as it is now
+    });
+  }
 }
 
 // Results may still name a deleted position. No other one takes its number, not even in a point

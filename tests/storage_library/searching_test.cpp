@@ -680,5 +680,41 @@ TEST_F(Filtering, ReadingLeavesNoMemoryBehind) {
   EXPECT_LT(mallinfo2().uordblks, before + 10'000);
 }
 
+// An iteration that has lost its place finds it by the key of its record. Some bits of the file are
+// wrong: where they part a record from its entry, it must not come to the same records for ever.
+TEST_F(Searching, NoWalkThroughADamagedIndexIsEndless) {
+  constexpr int points = 60;
+  for (int i = 0; i < points; ++i) {
+    addPoint("P" + std::to_string(i * 7 % points));
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const std::string path = directory + "Job.X01";
+  const Bytes sound = getFile(path);
+  int errors = 0;
+  for (std::size_t place = 1024; place < sound.size(); place += 61) {
+    SCOPED_TRACE(place);
+    Bytes damaged = sound;
+    damaged[place] ^= 4;
+    putFile(path, damaged);
+    const short handle = open("Job");
+    for (const std::uint16_t index : {1, 4, 19}) {
+      Iteration<KV7_PNTCOORD> all{handle, {}, {.recordNumber = 0, .index = index, .search = 0}};
+      Iteration<KV7_PNTCOORD> other{handle};
+      KV7_PNTCOORD wanted;
+      wanted.info.APntNum = 1;
+      int delivered = 0;
+      short status = all.read(First);
+      for (; status == KV7_OK && delivered <= 2 * points; ++delivered) {
+        (void)other.find(wanted, PointNumber, Equal);
+        status = all.read(Next);
+      }
+      EXPECT_LE(delivered, points) << index;
+      errors += status == KV7_INVALID_DATA ? 1 : 0;
+    }
+    (void)KV7_Close(handle);
+  }
+  EXPECT_GT(errors, 0);
+}
+
 }  // namespace
 }  // namespace surveyjob::test

@@ -497,6 +497,27 @@ TEST_F(Writing, APointIsHeldByItsCoordinates) {
   EXPECT_EQ(check(DeleteMode::soft), KV7_REFERENCE_VIOLATED);
 }
 
+// The records of points have 16 bits for their session.
+TEST_F(Writing, SessionsHaveNumbersThatPointsCanName) {
+  KV7_SESSIONINFO session{0, 0, 0, "first"};
+  ASSERT_EQ(KV7_Add(job, session), KV7_OK);
+  ASSERT_EQ(storage::onJob(job,
+                           [](storage::Job& open) {
+                             const int file = storage::recordClass(Session)->file;
+                             const storage::Status status = open.change(file);
+                             (void)IDX_SetNextSerial(open.file(file), 0xFFFF);
+                             return status;
+                           }),
+            KV7_OK);
+  session = {0, 0, 0, "last"};
+  EXPECT_EQ(KV7_Add(job, session), KV7_OK);
+  EXPECT_EQ(session.number, 0xFFFF);
+  session = {0, 0, 0, "one too many"};
+  EXPECT_EQ(KV7_Add(job, session), KV7_NO_MORE_KEYS);
+  EXPECT_EQ(session.number, 0);
+  EXPECT_EQ(count(Session), 2U);
+}
+
 // Each call to the disk fails once, up to the one that completes the change.
 TEST_F(Writing, AFailingDiskLeavesAllAsItWas) {
   KV7_REFELLIPS sphere = ellipsoid("sphere", 0);
@@ -546,6 +567,21 @@ TEST_F(Writing, AFailingDiskLeavesAllAsItWas) {
   EXPECT_EQ(cached(), "");
   EXPECT_EQ(KV7_Close(job), KV7_OK);
   EXPECT_EQ(count(Ellipsoid, open("Job")), 1U);
+}
+
+// The first search of a class makes its key reservation, which the answer does not need.
+TEST_F(Writing, ReadingNeedsNoRoomOnTheDisk) {
+  addPoint("P");  // the file of the reservations is there
+  KV7_ROAD_SUPERELEVATION road;
+  road.Feature = addFeature("road");
+  add(road);
+  TestDisk disk(false);
+  disk.failAt(1, platform::FileError::diskFull, 0, true);
+  KV7_ITERATORSTATE state;
+  EXPECT_EQ(KV7_Read(job, road, state, KV7_SEQUENCE::First, 0), KV7_OK);
+  KV7_INSTRUMENT_INFO instrument;
+  EXPECT_EQ(KV7_Read(job, instrument, state, KV7_SEQUENCE::First, 0), KV7_NO_MORE_RECORDS);
+  EXPECT_EQ(KV7_Add(job, instrument), KV7_CANNOT_WRITE_FILE);
 }
 
 // Each read fails once. A name that could not be looked for may be taken.

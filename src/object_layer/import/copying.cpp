@@ -76,8 +76,11 @@ void makeFresh(d_ObjectC& copied) {
 }  // namespace
 
 d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
-  const d_Ref_AnyC copied = copy(source);
-  fillOpen();
+  d_Ref_AnyC copied = lookUp(source);
+  if (copied.is_null()) {
+    copied = copy(source);
+    fillOpen();
+  }
   return copied;
 }
 
@@ -97,11 +100,16 @@ d_Ref_AnyC CopyingC::lookUp(const d_Ref_AnyC& source) const {
   return isThere ? found : d_Ref_AnyC();
 }
 
+// The storage refuses references to deleted objects, so nobody needs to ask before it does.
+bool CopyingC::isDeleted(const d_Ref_AnyC& counterpart) const {
+  return replacesDeleted_ && !counterpart.IsInDB();
+}
+
 d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
   if (source.is_null()) {
     return {};
   }
-  if (const d_Ref_AnyC known = lookUp(source); !known.is_null()) {
+  if (const d_Ref_AnyC known = lookUp(source); !known.is_null() && !isDeleted(known)) {
     return known;
   }
   d_ObjectC* const original = source.IsInDB() ? source.resolve() : nullptr;
@@ -123,8 +131,10 @@ d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
 
 d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {
   const d_Ref_AnyC known = lookUp(source);
-  const bool isComing = known.is_null() && coming_.count(source.getObjectId()) != 0;
-  return isComing ? copy(source) : known;
+  if (known.is_null()) {
+    return coming_.count(source.getObjectId()) != 0 ? copy(source) : known;
+  }
+  return isDeleted(known) ? d_Ref_AnyC() : known;
 }
 
 // One after the other, not one within the other: transformations may form chains of any length.

@@ -29,6 +29,8 @@ public:
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
   /// Applications that will be brought anyway. Whoever names one brings it, if it has not come yet.
   void announce(std::set<d_ObjectC::ObjectIdC> applications) { coming_ = std::move(applications); }
+  /// While it is on, what a copy names is copied again when somebody has deleted its counterpart.
+  void replaceDeleted(bool isOn) { replacesDeleted_ = isOn; }
   /// Gives the copy of an application its references, also those in its results.
   void completeApplication(const d_Ref_AnyC& source);
   /// After an error: the copies that still lack something go with their transaction.
@@ -40,6 +42,7 @@ private:
     d_ObjectC* copied;
   };
 
+  bool isDeleted(const d_Ref_AnyC& counterpart) const;
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
   d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
@@ -54,6 +57,7 @@ private:
   std::uint32_t& count_;
   std::vector<Pair> open_;  // copies that still lack their references
   std::set<d_ObjectC::ObjectIdC> coming_;
+  bool replacesDeleted_ = false;
 };
 
 }  // namespace ODM

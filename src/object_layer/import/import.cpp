@@ -28,24 +28,33 @@ public:
         memento_(memento),
         destination_(destination) {}
 
-  /// What the work has copied is written and known to the memento afterwards, or neither.
+  /// What the work has copied is written and known to the memento afterwards, or neither. The work
+  /// may run twice: what it names of an earlier import may have been deleted since.
   template <class Work>
   void transact(const Work& work) {
-    d_TransactionC transaction;
-    transaction.begin();
-    checkCreation(&destination_);
+    copying.replaceDeleted(false);
     try {
-      work();
-      transaction.checkpoint();
-    } catch (...) {
-      copying.forgetOpen();
-      memento_.dropNotes();
-      counts = kept_;
-      throw;
+      attempt(work);
+    } catch (const DbErrorC& error) {
+      if (error.GetKind() != ERR_Reference_Violated) {
+        throw;
+      }
+      copying.replaceDeleted(true);
+      attempt(work);
     }
-    memento_.keepNotes();
-    kept_ = counts;
-    transaction.commit();
+  }
+
+  /// Nobody has a use for an application of which nothing else could come, and each further try
+  /// with a new memento would leave one more.
+  void removeLast(const d_RefC<ApplicationC>& application) noexcept {
+    try {
+      d_TransactionC transaction;
+      transaction.begin();
+      copying.lookUp(application).delete_object();
+      transaction.commit();
+      memento_.forget(application);
+    } catch (...) {  // the next call with this memento completes it
+    }
   }
 
   /// Takes the step at each element of the walk. Elements share transactions: a commit for each
@@ -57,7 +66,9 @@ public:
       const Walk start(walk);
       std::uint32_t steps = 0;
       const auto takeGroup = [&](std::uint32_t most) {
+        const Walk first(walk);
         transact([&] {
+          walk = first;
           for (steps = 0; steps < most && walk.not_done(); walk.advance()) {
             ++steps;
             step(walk);
@@ -91,6 +102,25 @@ public:
   CopyingC copying;
 
 private:
+  template <class Work>
+  void attempt(const Work& work) {
+    d_TransactionC transaction;
+    transaction.begin();
+    checkCreation(&destination_);
+    try {
+      work();
+      transaction.checkpoint();
+    } catch (...) {
+      copying.forgetOpen();
+      memento_.dropNotes();
+      counts = kept_;
+      throw;
+    }
+    memento_.keepNotes();
+    kept_ = counts;
+    transaction.commit();
+  }
+
   JobImportMementoC& memento_;
   d_DatabaseC& destination_;
   CountsT kept_;
@@ -232,17 +262,25 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
     if (memento.isThrough(application) && !run.copying.lookUp(application).is_null()) {
       continue;
     }
+    const std::uint32_t before = run.counts.objects;
     bool isThere = false;
     run.transact([&] { isThere = !run.copying.bring(application).is_null(); });
     if (!isThere) {
       continue;
     }
-    AllIteratorC log;
-    run.transact([&] {
-      run.copying.completeApplication(application);
-      application->selectAllRelatedItems(log, freeCodes, nullptr);
-    });
-    run.forEach(log, [&](const AllIteratorC& at) { run.copying.bring(currentItem(at)); });
+    try {
+      AllIteratorC log;
+      run.transact([&] {
+        run.copying.completeApplication(application);
+        application->selectAllRelatedItems(log, freeCodes, nullptr);
+      });
+      run.forEach(log, [&](const AllIteratorC& at) { run.copying.bring(currentItem(at)); });
+    } catch (...) {
+      if (run.counts.objects == before + 1) {
+        run.removeLast(application);
+      }
+      throw;
+    }
     memento.setThrough(application);
   }
   return run.counts.objects;

@@ -44,6 +44,10 @@ void JobImportMementoC::setThrough(const d_Ref_AnyC& application) {
   counterparts_.at(identityOf(application)).isThrough = true;
 }
 
+void JobImportMementoC::forget(const d_Ref_AnyC& source) {
+  counterparts_.erase(identityOf(source));
+}
+
 void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination) {
   notes_.emplace(identityOf(source), destination);
   if (const std::size_t all = counterparts_.size() + notes_.size();

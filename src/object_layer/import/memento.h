@@ -26,6 +26,8 @@ public:
   void note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination);
   void keepNotes() noexcept;
   void dropNotes() noexcept { notes_.clear(); }
+  /// The counterpart is gone.
+  void forget(const d_Ref_AnyC& source);
   /// Whether an application has come with its references and its whole log.
   bool isThrough(const d_Ref_AnyC& application) const;
   void setThrough(const d_Ref_AnyC& application);

@@ -61,6 +61,12 @@ bool Call::hasChanged(int number) const {
                              [&](const auto& change) { return change->number == number; });
 }
 
+bool Call::onlyNotes() const {
+  return !hasDescriptor_ && std::ranges::all_of(changes_, [](const auto& change) {
+    return change->number == keyReservationFile;
+  });
+}
+
 bool Call::holds(int number) const {
   return hasChanged(number) || (outer_ && outer_->holds(number));
 }
@@ -104,7 +110,12 @@ Status Call::end(Status result) {
       if (outer_) {
         handToOuter();
       } else {
+        const bool isReading = onlyNotes();
         result = commit();
+        if (result != Status::ok && isReading) {  // what was read holds without the note
+          takeBack();
+          return Status::ok;
+        }
       }
     } catch (const std::bad_alloc&) {
       result = Status::noMemory;

@@ -176,9 +176,10 @@ bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
 
 void finish(Job& job, int index, KV7_SEQUENCE sequence, const StoredRecord& record,
             KV7_ITERATORSTATE& state) {
-  state = {.recordNumber = record.number, .index = static_cast<std::uint16_t>(index), .search = 0};
-  job.pointDirection = sequence;
-  rememberDelivery(job, *recordClass(KV7_RECTYPE::Point), record, state.index);
+  const auto place = static_cast<std::uint16_t>(index);
+  rememberDelivery(job, pointClass(), record, place, sequence, state.recordNumber);
+  state = {.recordNumber = record.number, .index = place, .search = 0};
+  job.pointDirection = sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence);
 }
 
 }  // namespace
@@ -288,8 +289,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     status = status == Status::notFound ? Status::noMoreRecords : status;
   }
   if (isDelivered(status)) {
-    finish(job, index, sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence), record,
-           state);
+    finish(job, index, sequence, record, state);
     indexChange.keep();
   }
   return status;

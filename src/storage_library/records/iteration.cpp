@@ -47,11 +47,56 @@ bool isLastDelivery(Job& job, const RecordClass& row, const void* structure, int
          (!hasCoord || std::memcmp(coord, &point.coord, offsetof(KV7_COORD, blobSize)) == 0);
 }
 
+// The key by which an iteration finds the place of a record again. False: the class has no such
+// index.
+bool findKey(Job& job, const RecordClass& row, const void* structure, int index, IDX_KEY& key) {
+  RecordBuffer record;
+  row.take(structure, record);
+  // What cannot be stored may still have its key.
+  (void)row.complete(record);
+  return IDX_GetField(job.file(row), index, row.fields, record.bytes, -1, key) == EngineStatus::ok;
+}
+
+// ---- Where damage has parted a record from its entry in the index, an iteration that finds its
+// place by keys would come to the same records again and again.
+
+// The entry leads to a record that belongs elsewhere.
+void checkEntry(Job& job, const RecordClass& row, const StoredRecord& record, int index) {
+  IDX_FILE& file = job.file(row);
+  IDX_KEY key;
+  if (index != IDX_RECORDS && IDX_StandsOnRecord(file, index, record.number) &&
+      IDX_GetField(file, index, row.fields, record.buffer.bytes, -1, key) == EngineStatus::ok &&
+      !IDX_StandsOnKey(file, index, key.bytes)) {
+    throw ReadFailure();
+  }
+}
+// The record is as it was, but has no entry.
+void checkGap(Job& job, const RecordClass& row, std::uint32_t number, int index,
+              const IDX_KEY& former) {
+  StoredRecord record;
+  IDX_KEY key;
+  if (succeeded(KV7_ReadByKey(job, row.id, number, record)) &&
+      (index == IDX_RECORDS ||
+       (findKey(job, row, record.buffer.bytes + row.structureOffset, index, key) &&
+        std::memcmp(key.bytes, former.bytes, former.length) == 0))) {
+    throw ReadFailure();
+  }
+}
+
 }  // namespace
 
 void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row,
-                                          const StoredRecord& record, std::uint16_t index) {
+                                          const StoredRecord& record, std::uint16_t index,
+                                          KV7_SEQUENCE sequence, std::uint32_t from) {
   Job::Delivery& delivery = job.lastDelivery(row.id);
+  if (delivery.index == 0) {
+    checkEntry(job, row, record, index);
+  }
+  if (index == IDX_RECORDS && from != 0 &&
+      ((sequence == KV7_SEQUENCE::Next && record.number <= from) ||
+       (sequence == KV7_SEQUENCE::Previous && record.number >= from))) {
+    throw ReadFailure();
+  }
   delivery.index = index;
   delivery.changeMark = IDX_GetChangeMark(job.file(row));
   std::memcpy(delivery.structure.bytes, record.buffer.bytes + row.structureOffset, row.plainSize);
@@ -85,22 +130,20 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
     file.currentRecord = number;
     return Status::ok;
   }
-  IDX_KEY key;  // of a record number: an empty text
+  job.lastDelivery(whole.id).index = 0;  // the next one is found from a key
+  IDX_KEY key;                           // of a record number: an empty text
   key.length = 1;
-  if (index != IDX_RECORDS) {
-    RecordBuffer record;
-    whole.take(structure, record);
-    // What cannot be stored may still have its key.
-    (void)whole.complete(record);
-    if (IDX_GetField(file, index, whole.fields, record.bytes, -1, key) != EngineStatus::ok) {
-      return Status::notFound;  // not an index of the class
-    }
+  if (index != IDX_RECORDS && !findKey(job, whole, structure, index, key)) {
+    return Status::notFound;
   }
   job.currentIndex(id) = state->index;
   if ((!IDX_StandsOnRecord(file, index, number) || !IDX_StandsOnKey(file, index, key.bytes)) &&
       !isAtEntry(IDX_SetPosition(file, index, key.bytes, number))) {
-    return isPointById && point->coord.PntNum == 0 ? findPointOfId(job, point->info, number)
-                                                   : Status::invalidData;
+    if (isPointById && point->coord.PntNum == 0) {
+      return findPointOfId(job, point->info, number);
+    }
+    checkGap(job, whole, number, index, key);
+    return Status::invalidData;
   }
   file.currentRecord = number;
   return Status::ok;

@@ -5,9 +5,11 @@
 
 namespace surveyjob::storage {
 
-/// Lets an iteration that goes on from this record find its place at once.
+/// Lets an iteration that goes on from this record find its place at once. ReadFailure when it
+/// would go in circles, since the index is damaged. `from`: the record delivered before, 0 for
+/// none.
 void rememberDelivery(Job& job, const RecordClass& row, const StoredRecord& record,
-                      std::uint16_t index);
+                      std::uint16_t index, KV7_SEQUENCE sequence, std::uint32_t from);
 
 }  // namespace surveyjob::storage
 

@@ -157,12 +157,12 @@ Status deliver(Job& job, const RecordClass& row, const void* last, KV7_ITERATORS
   const std::uint16_t indexBefore = job.currentIndex(row.id);
   const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record, border);
   if (isDelivered(status)) {
+    rememberDelivery(job, row, record, job.currentIndex(row.id), sequence, state.recordNumber);
     state.recordNumber = record.number;
     state.index = job.currentIndex(row.id);
     if (state.index != indexBefore) {
       setCurrentIndex(job, row, state.index);
     }
-    rememberDelivery(job, row, record, state.index);
   } else {
     job.currentIndex(row.id) = indexBefore;
   }

@@ -1,5 +1,6 @@
 // Adding, changing and deleting records.
 #include <cstring>
+#include <limits>
 
 #include "storage_library/records/coordinate_systems.h"
 #include "storage_library/records/record_functions.h"
@@ -117,6 +118,10 @@ Status addRecord(Job& job, const RecordClass& row, void* structure) {
   }
   if (status == Status::ok) {
     status = KV7_InsertCurrent(job, record);
+  }
+  if (status == Status::ok && row.id == KV7_RECTYPE::Session &&
+      record.number > std::numeric_limits<std::uint16_t>::max()) {  // its points can't name it
+    status = Status::noMoreKeys;
   }
   if (status == Status::ok) {
     row.setNumber(structure, record.number);
