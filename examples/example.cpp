@@ -13,6 +13,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <numbers>
 #include <string>
 #include <vector>
 
@@ -66,6 +67,25 @@ DbAbstractPointC* addId(DbDatabaseC& database, const std::wstring& id) {
   DbAbstractPointC* const added = DbAbstractPointC::CreateAbstractPoint(&database);
   added->SetPointId(id.c_str());
   return added;
+}
+
+/// The job's coordinate system as the converter takes it, which knows no database. Each projection
+/// has a class of parameters here and there.
+CVT::TransformationSetC systemOf(const DbTransformationSetRefC& set) {
+  CVT::EllipsoidC ellipsoid;
+  ellipsoid.SetSemiMajorAxis(set->GetReferenceEllipsoid()->GetSemiMajorAxis());
+  ellipsoid.SetFlattening(set->GetReferenceEllipsoid()->GetFlattening());
+  const auto& stored =
+      dynamic_cast<const DbUtmPrjParamC&>(*set->GetProjection()->GetProjectionParameters());
+  CVT::UtmPrjParamC utm;
+  utm.SetZoneNumber(stored.GetZoneNumber());
+  utm.SetHemisphere(stored.GetHemisphere());
+  CVT::ProjectionC projection;
+  projection.SetProjectionParameters(utm);
+  CVT::TransformationSetC system;
+  system.SetReferenceEllipsoid(ellipsoid);
+  system.SetProjection(projection);
+  return system;
 }
 
 void print(const DbTechnicalPointRefC& point) {
@@ -220,7 +240,15 @@ void spendDay(const std::string& folder) {
     for (DbTechnicalPointRefC point; each.Next(point);) {
       print(point);
     }
-    std::printf("\n%ls has %zu corners\n", lane->GetFeatureId(), road.size());
+    std::printf("\n%ls has %zu corners", lane->GetFeatureId(), road.size());
+
+    converter.SetTransformationSet(systemOf(system));
+    SDI::PositionC place;
+    const SDI::CoordinateReferenceSystemC geographic(new CoordinateReferenceSystemC(2, 1, 2));
+    converter.Convert2(road.front()->GetPosition(), geographic, place);
+    const double degrees = 180 / std::numbers::pi;
+    std::printf(" and begins at %.7f N %.7f E\n", place.GetImpl()->point.x * degrees,
+                place.GetImpl()->point.y * degrees);
   });
 
   // ---- And into the office's job, with everything that belongs to it

@@ -106,8 +106,9 @@ public:
 
   /// Null or empty for the one kind of storage that the library has. False for an unknown name.
   bool SelectStorageType(const char* factoryName);
-  /// The address is the full path of a directory. ERR_Storage_Not_Initialised without a kind of
-  /// storage, ERR_Already_Connected when there is a connection.
+  /// The address is the full path of a directory, which is made when it is missing.
+  /// ERR_Storage_Not_Initialised without a kind of storage, ERR_Already_Connected when there is a
+  /// connection.
   void Connect(const char* address);
   void Disconnect();
   bool IsConnected() const;

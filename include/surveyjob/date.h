@@ -1,5 +1,5 @@
 // Times as the database has them, days since 1858-11-17 00:00 (modified Julian dates), and as
-// people read them.
+// people read them. A std::tm, which std::get_time reads, becomes one with KV7_TmToMJD.
 #pragma once
 
 #include <cstdint>

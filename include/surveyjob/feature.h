@@ -185,9 +185,9 @@ struct FeatureRectangleFilterKind {
   using Class = FeatureRectangleFilterC;
 };
 
-/// Features whose geometry touches a rectangle. Those without geometry pass, too, except in the
-/// order by place. The first ordinate of a corner is its north. ERR_Wrong_Coordinate_System from a
-/// query when CheckConsistency gives CR_No_Position.
+/// Features whose geometry touches a rectangle of its own system, as with points. Those without
+/// geometry pass, too, except in the order by place. The first ordinate of a corner is its north.
+/// ERR_Wrong_Coordinate_System from a query when CheckConsistency gives CR_No_Position.
 class DbFeatureRectangleFilterC : public KindHandleC<FeatureRectangleFilterKind>,
                                   public FeatureRectangleFilterTypes {
 public:

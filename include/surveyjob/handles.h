@@ -13,8 +13,8 @@
 // - What a transaction has read it keeps until it ends, some 0.7 KB for a point. Who walks through
 //   a large job begins a new one now and then.
 //
-// Handles belong to one task, and so do the objects of its transaction. Databases and connections
-// may be shared: each task makes handles of its own for them.
+// Handles belong to one task, and so do the objects of its transaction. Only databases and
+// connections are shared, with their handles, while nobody opens or closes them.
 #pragma once
 
 #include <surveyjob/errors.h>

@@ -154,8 +154,8 @@ public:
   /// 0 unset, 1 cartesian, 2 ellipsoidal (latitude and longitude in radians, height), 3 grid,
   /// 4 height only. Here and below any other number is kept as it is.
   using CoordSystemKindT = std::uint32_t;
-  using GeodeticDatumKindT = std::uint32_t;
-  using HeightKindT = std::uint32_t;  // 0 no height
+  using GeodeticDatumKindT = std::uint32_t;  // 0 WGS 84, 1 and 2 the job's own
+  using HeightKindT = std::uint32_t;         // 0 no height, 1 above the ellipsoid, 2 above the sea
 
   CoordinateReferenceSystemC() = default;
   CoordinateReferenceSystemC(CoordSystemKindT system, GeodeticDatumKindT datum, HeightKindT height)

@@ -173,8 +173,9 @@ void KV7StorageC::openDatabase(const char* name, AccessStatusEnumT access,
         checkStatus(registry.closeLeftOpen(key), "KV7_Close()", ERR_Cannot_Close_Database);
         status = KV7_Open(project, handle, KV7_OPENMODE::Exclusive);
       }
-      if (status == KV7_NOT_FOUND) {
-        raise(ERR_Database_Not_Found);
+      if (status == KV7_NOT_FOUND) {  // perhaps it is the folder that has a wrong name
+        DbErrorC::throwSpecializedError(ERR_Database_Not_Found, address_ + name, nullptr,
+                                        __builtin_FILE(), __builtin_LINE());
       }
       checkStatus(status, "KV7_Open( Project )", ERR_Cannot_Open_Database);
     }

@@ -68,7 +68,8 @@ class SelectionC;
 /// A field that a key is made of.
 struct KeyFieldT {
   bool (*isSame)(const void* record, const void* other);
-  std::uint8_t width;  // in a key of several fields; 0 for texts
+  std::uint8_t width;                                 // in a key of several fields; 0 for texts
+  const char* (*text)(const void* record) = nullptr;  // null for a number
 };
 
 template <class Structure, class Value>
@@ -99,7 +100,14 @@ inline constexpr KeyFieldT keyField = {
     },
     std::is_array_v<typename FieldAccess<field>::Value>
         ? std::uint8_t{0}
-        : std::uint8_t{sizeof(typename FieldAccess<field>::Value)}};
+        : std::uint8_t{sizeof(typename FieldAccess<field>::Value)},
+    [] {
+      if constexpr (std::is_array_v<typename FieldAccess<field>::Value>) {
+        return [](const void* record) -> const char* { return FieldAccess<field>::of(record); };
+      } else {
+        return nullptr;
+      }
+    }()};
 
 /// An order in which records are walked and found.
 struct KeyOrderT {

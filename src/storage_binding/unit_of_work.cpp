@@ -14,6 +14,26 @@
 
 namespace ODM {
 
+namespace {
+
+// A commit writes thousands of objects. Whoever has to correct one wants to know which.
+template <class Write>
+void writeNamed(ClassMapperI* mapper, const d_ObjectC& object, Write write) {
+  try {
+    write();
+  } catch (DbErrorC& error) {
+    try {
+      if (const auto* const named = dynamic_cast<const KV7ClassMapperC*>(mapper)) {  // not a job
+        error << "\t\tObject: " << named->describe(object) << '\n';
+      }
+    } catch (const std::exception&) {  // the first error is the one that counts
+    }
+    throw;
+  }
+}
+
+}  // namespace
+
 void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   const ObjectLayerLock lock(getStorageMutex());
   checkOpen();
@@ -69,15 +89,19 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
       }
     }
     const auto update = [=] {
-      object->refreshReferenceIds();
-      mapper->updateObject(object);
-      object->mark_clean();
+      writeNamed(mapper, *object, [=] {
+        object->refreshReferenceIds();
+        mapper->updateObject(object);
+        object->mark_clean();
+      });
     };
     if (isNew) {
       steps.run([=] {
-        object->refreshReferenceIds();
-        mapper->insertObject(object);
-        object->mark_clean();
+        writeNamed(mapper, *object, [=] {
+          object->refreshReferenceIds();
+          mapper->insertObject(object);
+          object->mark_clean();
+        });
       });
     }
     if (stored->isWrittenLast && stored->isWrittenLast(*object)) {

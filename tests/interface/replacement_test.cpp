@@ -2,6 +2,7 @@
 // a commit writes.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -127,6 +128,45 @@ TEST_F(Replacement, TakesTheNameOfWhatGetsAnotherOne) {
             }),
             ERR_Duplicate_Key);
   EXPECT_EQ(count(), "0040000");
+}
+
+// An import commits a thousand objects at once: who corrects the data must know which one it was.
+TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
+  const auto addCode = [&](const wchar_t* id) {
+    DbCodeDescriptorC::CreateCodeDescriptor(&job->database)->SetCodeId(id);
+  };
+  DbTechnicalPointRefC point;
+  commit([&] {
+    addPosition(L"P2");
+    point = addPosition(L"P4");
+    addCode(L"oak");
+  });
+  const struct {
+    std::function<void()> work;
+    std::string name;
+  } cases[] = {
+      {[&] {
+         for (const wchar_t* id : {L"P1", L"P2", L"P3"}) {
+           addPosition(id);
+         }
+       },
+       "TechPoint P2"},
+      {[&] { point->GetAbstractPoint()->SetPointId(L"P2"); }, "AbstractPoint P2"},
+      {[&] {
+         addCode(L"elm");
+         addCode(L"oak");
+       },
+       "CodeDescriptor oak"},
+      {[&] { DbZNTMeasurementC::CreateZNTMeasurement(&job->database); }, "ZNTMeasurement"}};
+  for (const auto& each : cases) {
+    std::string message;
+    try {
+      commit(each.work);
+    } catch (const ConstraintErrorC& error) {
+      message = error.what();
+    }
+    EXPECT_TRUE(message.ends_with("\t\tObject: " + each.name + '\n')) << message;
+  }
 }
 
 TEST_F(Replacement, GivesPositionsToTheRightPoint) {
