@@ -345,7 +345,7 @@ public:
 protected:
   RefCountPtrC<Point3DC> pointOf(const VertexC& vertex) const;  // with the segment's reference
   void setEnds(const Point3DC& from, const Point3DC& to);
-  virtual void extend(EnvelopeC& envelope) const;
+  virtual void extend(EnvelopeC& envelope) const;  // by what lies between the ends
 
 private:
   friend struct surveyjob::geometry::Access;
@@ -453,7 +453,11 @@ private:
   /// The path or ring that has the segment of this number; the number becomes the one within it.
   ResultT find(std::uint32_t& index, const SegmentCollectionC*& path) const;
   bool write(surveyjob::platform::ByteWriter& writer) const;
-  std::vector<RefCountPtrC<const SegmentC>> segments_;  // of a path or ring; shared by its copies
+  struct HeldT {
+    VertexC from, to;
+    RefCountPtrC<const SegmentC> curve;  // shared by copies of the path; null for a line
+  };
+  std::vector<HeldT> segments_;             // of a path or ring
   std::vector<RefCountPtrC<PathC>> parts_;  // the paths of a line, the rings of an area or a ring
 };
 

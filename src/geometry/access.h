@@ -33,7 +33,8 @@ struct Access {
   static GMP::ResultT convert(const GMP::SpatialReferenceC& reference, std::uint32_t from,
                               std::uint32_t to, double& x, double& y);
 
-  using Segments = std::vector<GMP::RefCountPtrC<const GMP::SegmentC>>;
+  using Held = GMP::SegmentCollectionC::HeldT;
+  using Segments = std::vector<Held>;
   using Parts = std::vector<GMP::RefCountPtrC<GMP::PathC>>;
   static const Segments& segments(const GMP::SegmentCollectionC& path) { return path.segments_; }
   static Segments& segments(GMP::SegmentCollectionC& path) { return path.segments_; }
@@ -55,20 +56,25 @@ struct Access {
   static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
   static const GMP::VertexC& from(const GMP::SegmentC& segment) { return segment.from_; }
   static const GMP::VertexC& to(const GMP::SegmentC& segment) { return segment.to_; }
+  static void setEnds(GMP::SegmentC& segment, const Held& held) {
+    segment.from_ = held.from;
+    segment.to_ = held.to;
+    segment.hasFrom_ = segment.hasTo_ = true;
+  }
   static bool isComplete(const GMP::SegmentC& segment) {
     return segment.hasFrom_ && segment.hasTo_;
   }
   static void extend(const GMP::SegmentC& segment, GMP::EnvelopeC& envelope) {
     segment.extend(envelope);
   }
-  static bool hasHeights(const GMP::SegmentC& segment);
+  static bool hasHeights(const Held& segment);
   /// An arc that was only given its ends has none, and is straight.
   static bool hasMidPoint(const GMP::CircularArcC& arc);
-  static void write(ByteWriter& writer, const GMP::SegmentC& segment, const GMP::VertexC* lastEnd,
+  static void write(ByteWriter& writer, const Held& segment, const GMP::VertexC* lastEnd,
                     bool heights);
-  /// Null, and the reader has failed, when the bytes are no segment. Raises std::bad_alloc.
-  static GMP::RefCountPtrC<GMP::SegmentC> read(ByteReader& reader, const GMP::VertexC* lastEnd,
-                                               bool heights);
+  /// Adds the next segment to a path. The reader has failed when the bytes are none. Raises
+  /// std::bad_alloc.
+  static void read(ByteReader& reader, bool heights, Segments& segments);
 };
 
 void write(ByteWriter& writer, const GMP::VertexC& vertex, bool heights);

@@ -145,7 +145,6 @@ SegmentC* CircularArcC::clone() const {
 }
 
 void CircularArcC::extend(EnvelopeC& envelope) const {
-  SegmentC::extend(envelope);
   const Vector from = planeOf(Access::from(*this));
   const Vector chord = planeOf(Access::to(*this)) - from;
   if (format_ == ThreePoints) {

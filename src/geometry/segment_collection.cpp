@@ -1,5 +1,7 @@
 // The segments of lines, areas, paths and rings. Paths and rings hold segments, lines and areas
-// hold paths and rings. A segment that is held never changes, so that copies can share it.
+// hold paths and rings. Most segments are lines: of these only the ends are held, and who asks for
+// one gets a new object. Of others an object is held, which never changes, so that copies can share
+// it.
 #include <surveyjob/geometry.h>
 
 #include <algorithm>
@@ -20,10 +22,25 @@ RefCountPtrC<PathC> copyOf(const PathC& path) {
              : counted(new PathC(path));
 }
 
-RefCountPtrC<const SegmentC> held(const SegmentC& segment) {
-  const RefCountPtrC<SegmentC> copy = counted(Access::clone(segment));
-  copy->SetSpatialReference(nullptr);  // it has that of its geometry
-  return copy;
+Access::Held held(const SegmentC& segment) {
+  RefCountPtrC<SegmentC> curve;
+  if (segment.GetGeometryType() != GeometryBaseC::Line) {
+    curve = counted(Access::clone(segment));
+    curve->SetSpatialReference(nullptr);  // it has that of its geometry
+  }
+  return {Access::from(segment), Access::to(segment), curve};
+}
+
+// Null: no memory.
+SegmentC* copyOf(const Access::Held& segment) {
+  if (segment.curve) {
+    return Access::clone(*segment.curve);
+  }
+  auto* const line = new LineC;
+  if (line) {
+    Access::setEnds(*line, segment);
+  }
+  return line;
 }
 
 bool meet(const VertexC& a, const VertexC& b) {
@@ -32,8 +49,7 @@ bool meet(const VertexC& a, const VertexC& b) {
 
 // A line from a point to itself closes nothing.
 bool isClosed(const Access::Segments& ring) {
-  return (ring.size() > 1 || ring.front()->GetGeometryType() != GeometryBaseC::Line) &&
-         meet(Access::from(*ring.front()), Access::to(*ring.back()));
+  return (ring.size() > 1 || ring.front().curve) && meet(ring.front().from, ring.back().to);
 }
 
 }  // namespace
@@ -95,7 +111,7 @@ ResultT SegmentCollectionC::GetSegment(std::uint32_t index, RefCountPtrC<Segment
   if (find(index, path) < 0) {
     return Failed;
   }
-  const RefCountPtrC<SegmentC> copy(Access::clone(*path->segments_[index]));
+  const RefCountPtrC<SegmentC> copy(copyOf(path->segments_[index]));
   if (!copy) {
     return OutOfMemory;
   }
@@ -117,8 +133,7 @@ ResultT SegmentCollectionC::AddSegment(const SegmentC& segment) {
     const bool isArea = geometry().GetGeometryType() == GeometryBaseC::Area2D;
     if (!parts_.empty()) {
       auto& last = parts_.back()->segments_;
-      if (!last.empty() && meet(Access::to(*last.back()), Access::from(*added)) &&
-          !(isArea && isClosed(last))) {
+      if (!last.empty() && meet(last.back().to, added.from) && !(isArea && isClosed(last))) {
         last.push_back(added);
         return 0;
       }
@@ -209,8 +224,12 @@ void SegmentCollectionC::shareReference(SpatialReferenceC* reference) {
 }
 
 void SegmentCollectionC::extend(EnvelopeC& envelope) const {
-  for (const auto& segment : segments_) {
-    Access::extend(*segment, envelope);
+  for (const auto& [from, to, curve] : segments_) {
+    envelope.Extend(from.GetX(), from.GetY());
+    envelope.Extend(to.GetX(), to.GetY());
+    if (curve) {
+      Access::extend(*curve, envelope);
+    }
   }
   for (const auto& part : parts_) {
     part->extend(envelope);

@@ -44,8 +44,7 @@ bool isIdentical(const GMP::VertexC& a, const GMP::VertexC& b, bool heights) {
 }
 
 bool hasHeights(const GMP::SegmentCollectionC& path) {
-  return std::ranges::any_of(Access::segments(path),
-                             [](const auto& segment) { return Access::hasHeights(*segment); }) ||
+  return std::ranges::any_of(Access::segments(path), Access::hasHeights) ||
          std::ranges::any_of(Access::parts(path),
                              [](const auto& part) { return hasHeights(*part); });
 }
@@ -55,8 +54,8 @@ bool writePath(ByteWriter& writer, const GMP::SegmentCollectionC& path, bool hei
   writer.put<std::uint32_t>(static_cast<std::uint32_t>(Access::segments(path).size()));
   const GMP::VertexC* lastEnd = nullptr;
   for (const auto& segment : Access::segments(path)) {
-    Access::write(writer, *segment, lastEnd, heights);
-    lastEnd = &Access::to(*segment);
+    Access::write(writer, segment, lastEnd, heights);
+    lastEnd = &segment.to;
   }
   writer.put<std::uint32_t>(static_cast<std::uint32_t>(Access::parts(path).size()));
   return std::ranges::all_of(Access::parts(path), [&](const auto& ring) {
@@ -66,16 +65,13 @@ bool writePath(ByteWriter& writer, const GMP::SegmentCollectionC& path, bool hei
 
 GMP::RefCountPtrC<GMP::PathC> readPath(ByteReader& reader, bool isRing, bool heights, int depth) {
   const auto path = counted<GMP::PathC>(isRing ? new GMP::RingC : new GMP::PathC);
-  const GMP::VertexC* lastEnd = nullptr;
+  Access::Segments& segments = Access::segments(*path);
   const auto count = reader.take<std::uint32_t>();
   if (reader.holds(count, 1 + vertexSize(heights))) {
-    Access::segments(*path).reserve(count);
+    segments.reserve(count);
   }
   for (std::uint32_t i = 0; i < count && !reader.failed(); ++i) {
-    if (auto segment = Access::read(reader, lastEnd, heights)) {
-      lastEnd = &Access::to(*segment);
-      Access::segments(*path).push_back(std::move(segment));
-    }
+    Access::read(reader, heights, segments);
   }
   const auto rings = reader.take<std::uint32_t>();
   if (rings > 0 && (!isRing || depth == deepest)) {
@@ -89,28 +85,29 @@ GMP::RefCountPtrC<GMP::PathC> readPath(ByteReader& reader, bool isRing, bool hei
 
 }  // namespace
 
-bool Access::hasHeights(const GMP::SegmentC& segment) {
-  if (isHigh(segment.from_) || isHigh(segment.to_)) {
+bool Access::hasHeights(const Held& segment) {
+  if (isHigh(segment.from) || isHigh(segment.to)) {
     return true;
   }
-  if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(&segment)) {
+  if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(segment.curve.get())) {
     return isHigh(arc->third_);
   }
-  const auto* curve = dynamic_cast<const GMP::MultipointCurveC*>(&segment);
+  const auto* curve = dynamic_cast<const GMP::MultipointCurveC*>(segment.curve.get());
   return curve && std::ranges::any_of(curve->points_, isHigh);
 }
 
-void Access::write(ByteWriter& writer, const GMP::SegmentC& segment, const GMP::VertexC* lastEnd,
+void Access::write(ByteWriter& writer, const Held& segment, const GMP::VertexC* lastEnd,
                    bool heights) {
   using surveyjob::geometry::write;
-  const auto type = static_cast<std::uint8_t>(segment.GetGeometryType());
-  const bool continues = lastEnd && isIdentical(*lastEnd, segment.from_, heights);
+  const auto type = static_cast<std::uint8_t>(segment.curve ? segment.curve->GetGeometryType()
+                                                            : GMP::GeometryBaseC::Line);
+  const bool continues = lastEnd && isIdentical(*lastEnd, segment.from, heights);
   writer.put<std::uint8_t>(continues ? type | startsAtLastEnd : type);
   if (!continues) {
-    write(writer, segment.from_, heights);
+    write(writer, segment.from, heights);
   }
-  write(writer, segment.to_, heights);
-  if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(&segment)) {
+  write(writer, segment.to, heights);
+  if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(segment.curve.get())) {
     writer.put<std::uint8_t>(arc->format_);
     writer.put<std::uint8_t>(arc->clockwise_);
     if (hasThirdVertex(arc->format_)) {
@@ -118,7 +115,7 @@ void Access::write(ByteWriter& writer, const GMP::SegmentC& segment, const GMP::
     } else {
       writer.put<double>(arc->radius_);
     }
-  } else if (const auto* curve = dynamic_cast<const GMP::MultipointCurveC*>(&segment)) {
+  } else if (const auto* curve = dynamic_cast<const GMP::MultipointCurveC*>(segment.curve.get())) {
     writer.put<std::uint32_t>(curve->subType_);
     writer.put<std::uint32_t>(curve->GetPointCount());
     for (const GMP::VertexC& point : curve->points_) {
@@ -127,59 +124,52 @@ void Access::write(ByteWriter& writer, const GMP::SegmentC& segment, const GMP::
   }
 }
 
-GMP::RefCountPtrC<GMP::SegmentC> Access::read(ByteReader& reader, const GMP::VertexC* lastEnd,
-                                              bool heights) {
+void Access::read(ByteReader& reader, bool heights, Segments& segments) {
   const auto type = reader.take<std::uint8_t>();
   const bool continues = type & startsAtLastEnd;
-  GMP::RefCountPtrC<GMP::SegmentC> segment;
-  GMP::CircularArcC* arc = nullptr;
-  GMP::MultipointCurveC* curve = nullptr;
+  if (continues && segments.empty()) {
+    reader.fail();
+    return;
+  }
+  const GMP::VertexC from = continues ? segments.back().to : readVertex(reader, heights);
+  segments.push_back({from, readVertex(reader, heights), nullptr});
+  Held& segment = segments.back();
   switch (type & ~startsAtLastEnd) {
     case GMP::GeometryBaseC::Line:
-      segment = counted(new GMP::LineC);
       break;
-    case GMP::GeometryBaseC::CircularArc:
-      segment = counted(arc = new GMP::CircularArcC);
+    case GMP::GeometryBaseC::CircularArc: {
+      auto* const arc = new GMP::CircularArcC;
+      segment.curve = counted(arc);
+      setEnds(*arc, segment);
+      arc->format_ = reader.take<std::uint8_t>();
+      const auto clockwise = reader.take<std::uint8_t>();
+      arc->clockwise_ = clockwise == 1;
+      if (arc->format_ < 1 || arc->format_ > 5 || clockwise > 1) {
+        reader.fail();
+      } else if (hasThirdVertex(arc->format_)) {
+        arc->third_ = readVertex(reader, heights);
+      } else {
+        arc->radius_ = reader.take<double>();
+      }
       break;
-    case GMP::GeometryBaseC::MultipointCurve:
-      segment = counted(curve = new GMP::MultipointCurveC);
+    }
+    case GMP::GeometryBaseC::MultipointCurve: {
+      auto* const curve = new GMP::MultipointCurveC;
+      segment.curve = counted(curve);
+      setEnds(*curve, segment);
+      curve->subType_ = reader.take<std::uint32_t>();
+      const auto count = reader.take<std::uint32_t>();
+      if (reader.holds(count, vertexSize(heights))) {
+        curve->points_.resize(count);
+        for (GMP::VertexC& point : curve->points_) {
+          point = readVertex(reader, heights);
+        }
+      }
       break;
+    }
     default:
       reader.fail();
-      return nullptr;
   }
-  if (continues && !lastEnd) {
-    reader.fail();
-    return nullptr;
-  }
-  segment->from_ = continues ? *lastEnd : readVertex(reader, heights);
-  segment->to_ = readVertex(reader, heights);
-  segment->hasFrom_ = segment->hasTo_ = true;
-  if (arc) {
-    arc->format_ = reader.take<std::uint8_t>();
-    const auto clockwise = reader.take<std::uint8_t>();
-    arc->clockwise_ = clockwise == 1;
-    if (arc->format_ < 1 || arc->format_ > 5 || clockwise > 1) {
-      reader.fail();
-    } else if (hasThirdVertex(arc->format_)) {
-      arc->third_ = readVertex(reader, heights);
-    } else {
-      arc->radius_ = reader.take<double>();
-    }
-  } else if (curve) {
-    curve->subType_ = reader.take<std::uint32_t>();
-    const auto count = reader.take<std::uint32_t>();
-    if (reader.holds(count, vertexSize(heights))) {
-      curve->points_.resize(count);
-      for (GMP::VertexC& point : curve->points_) {
-        point = readVertex(reader, heights);
-      }
-    }
-  }
-  if (reader.failed()) {
-    segment = nullptr;
-  }
-  return segment;
 }
 
 }  // namespace surveyjob::geometry

@@ -47,10 +47,7 @@ void SegmentC::SetEmpty() {
   hasFrom_ = hasTo_ = false;
 }
 
-void SegmentC::extend(EnvelopeC& envelope) const {
-  envelope.Extend(from_.GetX(), from_.GetY());
-  envelope.Extend(to_.GetX(), to_.GetY());
-}
+void SegmentC::extend(EnvelopeC&) const {}
 
 ResultT LineC::Create(const Point3DC& from, const Point3DC& to) {
   setEnds(from, to);
@@ -111,7 +108,6 @@ SegmentC* MultipointCurveC::clone() const {
 }
 
 void MultipointCurveC::extend(EnvelopeC& envelope) const {
-  SegmentC::extend(envelope);
   for (const VertexC& point : points_) {
     envelope.Extend(point.GetX(), point.GetY());
   }

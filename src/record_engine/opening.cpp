@@ -25,7 +25,8 @@ Status OpenFile::open(IDX_FILE& face, const std::string& path, char mode, int ac
   if (mode == 'D' && access == 1) {
     mode = 'E';
   }
-  // Where sharing is refused, or all user slots are taken, it may still work alone.
+  // Where sharing is refused, or all user slots are taken, it may still work alone. Not so where
+  // somebody else is alone just now: who is it after him keeps all others out.
   Status status = Status::openFailed;
   for (const char tried : {mode, 'E'}) {
     auto file = std::make_unique<OpenFile>(face);
@@ -35,8 +36,9 @@ Status OpenFile::open(IDX_FILE& face, const std::string& path, char mode, int ac
       face.systemError_ = FileError::none;
       return status;
     }
-    if (tried == 'E' || (status != Status::openFailed && status != Status::noUserSlot &&
-                         status != Status::lockFailed)) {
+    if (tried == 'E' || face.systemError_ == FileError::inUse ||
+        (status != Status::openFailed && status != Status::noUserSlot &&
+         status != Status::lockFailed)) {
       break;
     }
   }

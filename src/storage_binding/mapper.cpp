@@ -143,7 +143,7 @@ void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
 
 void KV7ClassMapperC::giveUpName(std::uint32_t number) const {
   if (stored_.rename) {
-    const std::unique_ptr<RecordC> record = findRecord(number);
+    const std::shared_ptr<RecordC> record = findRecord(number);
     stored_.rename(record->data(), format("\1%u", number).c_str());
     (void)stored_.record.update(storage_.getDbHandle(), record->data());
   }
@@ -151,7 +151,7 @@ void KV7ClassMapperC::giveUpName(std::uint32_t number) const {
 
 void KV7ClassMapperC::releaseLaterReference(const d_ObjectC::ObjectIdC& id,
                                             const OrderedSetC<d_ObjectC::ObjectIdC>& deleted) {
-  const std::unique_ptr<RecordC> record = findRecord(id.getUniqueId());
+  const std::shared_ptr<RecordC> record = findRecord(id.getUniqueId());
   std::uint32_t& number = stored_.laterReference->of(record->data());
   if (deleted.contains({id.getDatabase(), stored_.laterReference->classId, number})) {
     number = 0;
@@ -160,10 +160,10 @@ void KV7ClassMapperC::releaseLaterReference(const d_ObjectC::ObjectIdC& id,
   }
 }
 
-std::unique_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const {
+std::shared_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const {
   const short handle = storage_.getDbHandle();
   const FilterScope scope(stored_.record.type, handle, noFilters());
-  auto record = std::make_unique<RecordC>(stored_.record);
+  auto record = std::make_shared<RecordC>(stored_.record);
   record->setNumber(number);
   KV7_ITERATORSTATE state;
   const short status = stored_.record.find(handle, record->data(), state, stored_.orders[0].key,

@@ -49,7 +49,7 @@ protected:
   /// Whoever waits for others may be in their way itself: they exchange their names, or one takes
   /// the place of another one. The commit writes the right name later, or nothing at all.
   void giveUpName(std::uint32_t number) const;
-  std::unique_ptr<RecordC> findRecord(std::uint32_t number) const;
+  std::shared_ptr<RecordC> findRecord(std::uint32_t number) const;
   /// From the cache, or by its number.
   virtual RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const;
   /// Stands before the function in the error of an object that is not there.

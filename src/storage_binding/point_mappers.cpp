@@ -148,7 +148,7 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
 
 void KV7TechPointMapperC::giveUpClass(std::uint32_t number) const {
   constexpr std::uint8_t toBeAveraged = 35;  // a point may have many of these
-  const std::unique_ptr<RecordC> record = findRecord(number);
+  const std::shared_ptr<RecordC> record = findRecord(number);
   KV7_COORD& coord = record->as<KV7_PNTCOORD>().coord;
   if (!surveyjob::storage::isLinked(coord)) {  // what another program has measured keeps its class
     coord.coordinateClass = toBeAveraged;

@@ -1,6 +1,7 @@
 // Several processes on one file, of which some are killed at any moment.
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <thread>
 
@@ -320,6 +321,30 @@ TEST(Sharing, LockedRecordsCountEachChange) {
   EXPECT_EQ(fault, "");
   EXPECT_GE(found, least);
   EXPECT_LE(found, most);
+}
+
+// Who finds the file in use for a moment comes again. To take it alone when it is free a moment
+// later would keep everybody else out.
+TEST(Sharing, NobodyIsAloneWhoWantsToShare) {
+  IDX_FILE file;
+  const std::string path = newFile("free", 'S', file);
+  ASSERT_EQ(IDX_Close(file), Status::ok);
+  std::atomic<bool> isDone = false;
+  std::thread other([&] {
+    while (!isDone) {
+      platform::File alone;
+      (void)alone.open(path, platform::Access::readWrite, platform::Share::none);
+    }
+  });
+  for (int opened = 0; opened < 1000;) {
+    if (IDX_Open(file, path, 'S', 2, itemKeys) == Status::ok) {
+      ++opened;
+      EXPECT_EQ(file.mode(), 'S');
+      EXPECT_EQ(IDX_Close(file), Status::ok);
+    }
+  }
+  isDone = true;
+  other.join();
 }
 
 }  // namespace

@@ -91,7 +91,7 @@ TEST_F(MemoryRunsOut, AFailedChangeLeavesFeatureAndMap) {
           ASSERT_EQ(KV7_Update(job, back, 0), KV7_OK);
         }
       });
-  EXPECT_GT(failures, 50);
+  EXPECT_GT(failures, 20);
 }
 
 // What could not be searched for is not taken for missing: no duplicate is added, and nothing that

@@ -11,6 +11,7 @@
 #include "storage_binding/conversions.h"
 #include "storage_binding/errors.h"
 #include "storage_binding/selection.h"
+#include "storage_library/features/feature_functions.h"
 
 namespace ODM {
 
@@ -147,19 +148,13 @@ struct Features {
   static void rename(Structure& record, const char* name) { putBytes(record.FeatId, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
-    // From a copy: the record that others share must not get the live geometry, which callers may
-    // change. The copy has no generic result, since nobody would free it.
-    KV7_FEATUREDATA plain = record;
-    plain.blob = nullptr;
-    plain.blobSize = 0;
-    Structure own;
-    own = plain;
-    if (own.GetData() && record.GetData()) {
-      *own.GetData() = *record.GetData();
-    }
+    // The record, which others share, does not get the live geometry: callers may change that.
+    surveyjob::storage::StoredGeometry stored;
     Object::GeometryPtrC geometry;
-    switch (own.GetGeometry(geometry)) {
+    switch (surveyjob::storage::readGeometry(record, stored)) {
       case KV7_OK:
+        geometry = stored.geometry;
+        break;
       case KV7_NO_MORE_RECORDS:
         break;
       case KV7_NO_MEMORY:
@@ -172,7 +167,7 @@ struct Features {
         referenceTo<ApplicationC>(id, record.ApplN), record.creationTime, record.modificationTime,
         record.FeaTy, record.storedPointKind, record.status, toAttributes(record.displayAttributes),
         getResult(id, record.blobSize, record.blob), geometry,
-        static_cast<std::uint32_t>(own.GetClosestGeometryPart()),
+        static_cast<std::uint32_t>(record.GetClosestGeometryPart()),
         static_cast<Object::GeometryTypeT>(record.geometryType));
   }
 

@@ -31,4 +31,7 @@ GMP::EnvelopeC areaOf(const KV7_RECTANGLE& rectangle);
 /// Gives a record that was fetched with its parts to a caller.
 void giveTo(Job& job, StoredRecord& record, KV7_FEATURE& feature);
 
+/// What KV7_FEATURE::GetGeometry makes of a stream; the feature stays as it is.
+short readGeometry(const KV7_FEATURE& feature, StoredGeometry& stored);
+
 }  // namespace surveyjob::storage

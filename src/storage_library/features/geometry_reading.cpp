@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "geometry/access.h"
-#include "storage_library/features/feature_geometry.h"
+#include "storage_library/features/feature_functions.h"
 #include "storage_library/features/locked_geometry.h"
 #include "storage_library/features/spatial_references.h"
 #include "storage_library/jobs/library.h"
@@ -201,30 +201,25 @@ bool FeatureDataC::GetDatabaseID(short& handle) const {
   return handle >= 0;
 }
 
-short KV7_FEATURE::GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
-  if (!data_) {
+short surveyjob::storage::readGeometry(const KV7_FEATURE& feature, StoredGeometry& stored) {
+  const FeatureDataC* const data = feature.GetData();
+  if (!data) {
     return KV7_INVALID_DATA;
   }
-  FeatureDataC& data = *data_;
-  if (data.geometry) {
-    geometry = data.geometry;
-    return KV7_OK;
-  }
-  if (!data.stream) {
+  if (!data->stream) {
     return KV7_NO_MORE_RECORDS;
   }
   short handle = 0;
-  if (!data.GetDatabaseID(handle)) {
+  if (!data->GetDatabaseID(handle)) {
     return KV7_INVALID_DATA;
   }
-  StoredGeometry stored;
-  const short result = onJob(handle, [&](Job& job) {
-    Status read = stored.read(job, key, {data.streamSize, data.stream},
-                              data.dataFile ? job.geometry() : nullptr);
+  return onJob(handle, [&](Job& job) {
+    Status read = stored.read(job, feature.key, {data->streamSize, data->stream},
+                              data->dataFile ? job.geometry() : nullptr);
     if (read == Status::ok && stored.parts.terrain) {
       read = statusOf(surveyjob::geometry::Access::keepContent(*stored.parts.terrain));
     }
-    const bool follows = isForced || (!isSkipped && (status & isLocked) != 0);
+    const bool follows = isForced || (!isSkipped && (feature.status & isLocked) != 0);
     if (read == Status::ok && follows && stored.geometry->GetSpatialReference()) {
       read = updateLockedGeometry(job, *stored.geometry);
       if (read == Status::notFound) {  // a feature can be read without the point that it was at
@@ -233,14 +228,20 @@ short KV7_FEATURE::GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) 
     }
     return read;
   });
-  if (result != KV7_OK) {
-    return result;
+}
+
+short KV7_FEATURE::GetGeometry(GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
+  if (!data_ || !data_->geometry) {
+    StoredGeometry stored;
+    if (const short status = readGeometry(*this, stored); status != KV7_OK) {
+      return status;
+    }
+    std::free(std::exchange(data_->stream, nullptr));
+    data_->streamSize = 0;
+    data_->geometry = stored.geometry;
+    data_->segments = stored.parts.segments[0];
+    data_->verticalAlignment = stored.parts.segments[1];
   }
-  std::free(std::exchange(data.stream, nullptr));
-  data.streamSize = 0;
-  data.geometry = stored.geometry;
-  data.segments = stored.parts.segments[0];
-  data.verticalAlignment = stored.parts.segments[1];
-  geometry = data.geometry;
+  geometry = data_->geometry;
   return KV7_OK;
 }
