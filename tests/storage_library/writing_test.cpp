@@ -579,6 +579,9 @@ TEST_F(Writing, ReadingNeedsNoRoomOnTheDisk) {
   disk.failAt(1, platform::FileError::diskFull, 0, true);
   KV7_ITERATORSTATE state;
   EXPECT_EQ(KV7_Read(job, road, state, KV7_SEQUENCE::First, 0), KV7_OK);
+  const std::uint64_t calls = disk.calls();
+  EXPECT_EQ(KV7_Read(job, road, state, KV7_SEQUENCE::First, 0), KV7_OK);
+  EXPECT_EQ(disk.calls(), calls);  // each attempt would wait for the disk
   KV7_INSTRUMENT_INFO instrument;
   EXPECT_EQ(KV7_Read(job, instrument, state, KV7_SEQUENCE::First, 0), KV7_NO_MORE_RECORDS);
   EXPECT_EQ(KV7_Add(job, instrument), KV7_CANNOT_WRITE_FILE);

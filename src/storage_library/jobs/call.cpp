@@ -105,23 +105,24 @@ Status Call::end(Status result) {
   if (isEnded_) {
     return Status::noDatabase;
   }
+  bool isReading = false;
   if (result == Status::ok) {
+    isReading = !outer_ && onlyNotes();
     try {
       if (outer_) {
         handToOuter();
       } else {
-        const bool isReading = onlyNotes();
         result = commit();
-        if (result != Status::ok && isReading) {  // what was read holds without the note
-          takeBack();
-          return Status::ok;
-        }
       }
     } catch (const std::bad_alloc&) {
       result = Status::noMemory;
     }
   }
   if (result != Status::ok) {
+    if (isReading) {  // what was read holds without the note; no later read waits for it again
+      result = Status::ok;
+      undos_.clear();
+    }
     takeBack();
     return result;
   }

@@ -110,7 +110,7 @@ public:
   JobCoordinateSystems coordinateSystems;  // for use: coordinateSystemsOf
   std::shared_ptr<RecordFilters> filters;
   std::shared_ptr<SpatialSearches> searches;
-  /// Classes whose key-reservation record is known to be there.
+  /// Classes whose key-reservation record is known to be there, or could not be made for a read.
   std::bitset<recordClassLimit> reservedKeys;
   /// How many coordinates the job has, once somebody has asked (see points/point_functions.h).
   std::optional<std::uint32_t> coordinateCount;
