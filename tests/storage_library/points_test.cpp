@@ -622,6 +622,9 @@ TEST_F(Points, MainCoordinatesOnly) {
   }
   EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 1}, First, Next), expected);
   EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 1}, Last, Previous), backwards);
+
+  KV7_ITERATORSTATE gone = {.recordNumber = 4711, .index = 1};
+  EXPECT_EQ(KV7_Read(job, point, gone, Current, 0), KV7_NO_MORE_RECORDS);
 }
 
 TEST_F(Points, AKeyWithoutItsEndHoldsNoWalkUp) {

@@ -25,12 +25,11 @@ PointReader::PointReader(Job& job, KV7_RECTYPE id, int index, std::uint32_t scan
       entries_(job, id, index) {}
 
 Status PointReader::readCurrent(StoredRecord& record) {
-  Status status = fetch(record);
-  if (wantsMain_ && index_ == pointIdIndex) {
-    return status == Status::ok ? fetchMain(idOf(dataOf(record).info.PointID), record) : status;
-  }
-  if (status != Status::ok) {
+  if (const Status status = fetch(record); status != Status::ok) {
     return status == Status::noMemory ? status : Status::noMoreRecords;
+  }
+  if (wantsMain_ && index_ == pointIdIndex) {
+    return fetchMain(idOf(dataOf(record).info.PointID), record);
   }
   if (!hasPart(record) && id_ != KV7_RECTYPE::Point) {
     return Status::notFound;
