@@ -76,6 +76,18 @@ TEST_F(Searching, AnIterationBeginsWithASearchThatFindsNothing) {
   EXPECT_EQ(codes.state.index, before.index);
 }
 
+// Who keeps no more than a number goes on from where the file stands.
+TEST_F(Searching, ANumberWithoutItsIndexIsNoDamage) {
+  for (const double time : {1.0, 2.0, 3.0}) {
+    add(KV7_FREECODE{0, 0, time});
+  }
+  Iteration<KV7_FREECODE> codes{job};
+  ASSERT_EQ(codes.read(First), KV7_OK);
+  codes.state = {.recordNumber = 3, .index = 0, .search = 0};
+  EXPECT_EQ(codes.read(Next), KV7_OK);
+  EXPECT_EQ(codes.state.recordNumber, 2U);
+}
+
 TEST_F(Searching, Comparisons) {
   for (const double time : {10.0, 20.0, 20.0, 30.0}) {
     add(KV7_FREECODE{0, 0, time});

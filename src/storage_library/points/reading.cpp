@@ -177,7 +177,7 @@ bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
 void finish(Job& job, int index, KV7_SEQUENCE sequence, const StoredRecord& record,
             KV7_ITERATORSTATE& state) {
   const auto place = static_cast<std::uint16_t>(index);
-  rememberDelivery(job, pointClass(), record, place, sequence, state.recordNumber);
+  rememberDelivery(job, pointClass(), record, place, sequence, state);
   state = {.recordNumber = record.number, .index = place, .search = 0};
   job.pointDirection = sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence);
 }

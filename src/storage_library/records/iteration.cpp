@@ -54,7 +54,8 @@ bool findKey(Job& job, const RecordClass& row, const void* structure, int index,
   row.take(structure, record);
   // What cannot be stored may still have its key.
   (void)row.complete(record);
-  return IDX_GetField(job.file(row), index, row.fields, record.bytes, -1, key) == EngineStatus::ok;
+  return index != 0 &&
+         IDX_GetField(job.file(row), index, row.fields, record.bytes, -1, key) == EngineStatus::ok;
 }
 
 // ---- Where damage has parted a record from its entry in the index, an iteration that finds its
@@ -87,14 +88,14 @@ void checkGap(Job& job, const RecordClass& row, std::uint32_t number, int index,
 
 void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row,
                                           const StoredRecord& record, std::uint16_t index,
-                                          KV7_SEQUENCE sequence, std::uint32_t from) {
+                                          KV7_SEQUENCE sequence, const KV7_ITERATORSTATE& from) {
   Job::Delivery& delivery = job.lastDelivery(row.id);
   if (delivery.index == 0) {
     checkEntry(job, row, record, index);
   }
-  if (index == IDX_RECORDS && from != 0 &&
-      ((sequence == KV7_SEQUENCE::Next && record.number <= from) ||
-       (sequence == KV7_SEQUENCE::Previous && record.number >= from))) {
+  if (from.index == IDX_RECORDS && from.recordNumber != 0 &&
+      ((sequence == KV7_SEQUENCE::Next && record.number <= from.recordNumber) ||
+       (sequence == KV7_SEQUENCE::Previous && record.number >= from.recordNumber))) {
     throw ReadFailure();
   }
   delivery.index = index;

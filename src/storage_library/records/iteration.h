@@ -6,10 +6,9 @@
 namespace surveyjob::storage {
 
 /// Lets an iteration that goes on from this record find its place at once. ReadFailure when it
-/// would go in circles, since the index is damaged. `from`: the record delivered before, 0 for
-/// none.
+/// would go in circles, since the index is damaged. `from`: where the iteration stood before.
 void rememberDelivery(Job& job, const RecordClass& row, const StoredRecord& record,
-                      std::uint16_t index, KV7_SEQUENCE sequence, std::uint32_t from);
+                      std::uint16_t index, KV7_SEQUENCE sequence, const KV7_ITERATORSTATE& from);
 
 }  // namespace surveyjob::storage
 

@@ -105,10 +105,6 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
               KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
               const IDX_KEY* key) {
   IDX_FILE& file = job.file(row);
-  std::optional<IDX_READBRACKET> reading;
-  if (file.mode() != 'E') {
-    reading.emplace(file);
-  }
   if (position(job, row, last, state, sequence, key) != Status::ok) {
     return Status::noMoreRecords;
   }
@@ -154,10 +150,14 @@ namespace {
 Status deliver(Job& job, const RecordClass& row, const void* last, KV7_ITERATORSTATE& state,
                KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
                const IDX_KEY* border) {
+  std::optional<IDX_READBRACKET> reading;
+  if (job.file(row).mode() != 'E') {
+    reading.emplace(job.file(row));
+  }
   const std::uint16_t indexBefore = job.currentIndex(row.id);
   const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record, border);
   if (isDelivered(status)) {
-    rememberDelivery(job, row, record, job.currentIndex(row.id), sequence, state.recordNumber);
+    rememberDelivery(job, row, record, job.currentIndex(row.id), sequence, state);
     state.recordNumber = record.number;
     state.index = job.currentIndex(row.id);
     if (state.index != indexBefore) {
