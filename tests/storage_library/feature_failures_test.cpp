@@ -44,6 +44,7 @@ TEST_F(FeatureFailures, AFailingDiskLeavesTheGeometryThatItHad) {
         KV7_FEATURE second = feature("second", longLine(largeLine, 2).get());
         const short status = KV7_Add(job, second, 0);
         EXPECT_EQ(second.key == 0, status != KV7_OK);
+        EXPECT_NE(status, KV7_INVALID_DATA);  // it would seem that the geometry is to blame
         added = second.key;
         return status;
       },

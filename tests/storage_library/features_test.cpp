@@ -78,8 +78,10 @@ TEST_F(Features, RefusesWhatDoesNotFit) {
   const Geometry point = new GMP::Point3DC(1, 2, 3);
   EXPECT_EQ(addStatus("point", point.get()), KV7_INVALID_DATA);
   const GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
-  group->AddPoints(std::vector<GMP::Point3DC>(3'300));  // above 65,535 bytes
-  EXPECT_EQ(addStatus("group", group.get()), KV7_INVALID_DATA);
+  for (const std::size_t points : {1'650, 1'650}) {  // above 31 KB, and then above 65,535 bytes
+    group->AddPoints(std::vector<GMP::Point3DC>(points));
+    EXPECT_EQ(addStatus("group", group.get()), short{-25});
+  }
   KV7_FEATURE other = feature("other", nullptr);
   other.ApplN = 4711;
   EXPECT_EQ(KV7_Add(job, other, 0), KV7_REFERENCE_VIOLATED);

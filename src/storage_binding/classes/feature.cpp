@@ -2,14 +2,11 @@
 // whoever asks for it.
 #include "object_layer/catalogue/feature.h"
 
-#include <limits>
-
 #include "object_layer/catalogue/code_descriptor.h"
 #include "object_layer/catalogue/code_group.h"
 #include "object_layer/catalogue/feature_filters.h"
 #include "object_layer/survey/application.h"
 #include "storage_binding/conversions.h"
-#include "storage_binding/errors.h"
 #include "storage_binding/selection.h"
 #include "storage_library/features/feature_functions.h"
 
@@ -120,15 +117,8 @@ struct Features {
       "FeatNu |  FeatId   | ApplN | FeaTy | Color | PntKi | Status    | Time \n", 74};
 
   static void write(const Object& feature, Structure& record) {
-    const Object::GeometryPtrC geometry = feature.getGeometry();
-    if (record.SetGeometry(geometry.get()) != KV7_OK) {
+    if (record.SetGeometry(feature.getGeometry().get()) != KV7_OK) {
       raise(ERR_Invalid_Reference);
-    }
-    // The storage takes a group whose size it can't tell for a damaged one.
-    constexpr std::int32_t largest = std::numeric_limits<std::uint16_t>::max() - 2;
-    const auto* const group = dynamic_cast<const GMP::MultipointC*>(geometry.get());
-    if (group && group->GetStreamSize() > largest) {
-      throwStorageError(0, "A group of points too large for its record", ERR_Result_Full);
     }
     putText(record.FeatId, feature.getFeatureId());
     record.status = feature.getStatus();

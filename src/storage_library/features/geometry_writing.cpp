@@ -178,6 +178,9 @@ Status KV7_StoreFeatureParts(Job& job, const GMP::RefCountPtrC<GMP::GeometryBase
       manager = made(new GMP::SegmentsPartManagerKV7C);
       (void)manager->SetDataFile(job.geometry());
       status = statusOf(lists[i]->SaveSegments(*manager));
+      if (status == Status::invalidData) {  // the segments have told their size, so they are sound
+        status = Status::diskFull;
+      }
     }
     if (status != Status::ok) {
       return status;
@@ -203,7 +206,8 @@ Status KV7_WriteGeometryStream(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geom
     }
     size += 2 - static_cast<std::int64_t>(lists.size());  // the flags that it does not have
     if (size > std::numeric_limits<std::uint16_t>::max()) {
-      return Status::invalidData;
+      // The engine's answer to a part that no record can hold.
+      return static_cast<Status>(surveyjob::engine::Status::badFieldLength);
     }
     bytes = std::malloc(static_cast<std::size_t>(size));
     if (!bytes) {
