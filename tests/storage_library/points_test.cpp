@@ -780,28 +780,43 @@ TEST_F(Points, ASearchOnTheMapFindsMovedPointsOnce) {
 
 // A search that is still used goes on, though a program has left all others unfinished.
 TEST_F(Points, SearchesOnTheMapDoNotRunOut) {
-  for (const char* id : {"A", "B", "C"}) {
-    addCoordinate(coordinate(addInfo(id), '#', 1, 1));
+  Numbers points;
+  for (const char* id : {"A", "B", "C", "D"}) {
+    points.push_back(addCoordinate(coordinate(addInfo(id), '#', 1, 1)));
   }
   KV7_PNTFILTER filter;
-  filter.rectangles[0] = {.isSet = 1, .rectangle = {1, 3, 0, {0, 0}, {100, 100}}};
+  filter.distanceSort = {1, 3, 0, {0, 0}, 1};
   ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
   KV7_COORD point;
   KV7_ITERATORSTATE used;
-  ASSERT_EQ(KV7_Find(job, point, used, onMap, Equal, 0), KV7_OK);
+  Numbers found;
+  const auto readOn = [&] {
+    EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
+    found.push_back(point.PntNum);
+  };
+  const auto begin = [&](KV7_ITERATORSTATE search) {
+    EXPECT_EQ(KV7_Find(job, point, search, onMap, Equal, 0), KV7_OK);
+    return search;
+  };
+  used = begin({});
+  readOn();
+  for (int i = 0; i < 200; ++i) {
+    begin({});
+  }
+  readOn();
   ASSERT_EQ(storage::onJob(job,
                            [](storage::Job& open) {
-                             auto& [running, last, begun] = *open.searches;
-                             for (; running.size() < 0xFFFF; ++begun) {
-                               running[++last];
+                             storage::SpatialSearches& searches = *open.searches;
+                             for (; searches.running.size() < 0xFFFF; ++searches.begun) {
+                               searches.running[++searches.last];
                              }
                              return storage::Status::ok;
                            }),
             KV7_OK);
-  EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
-  KV7_ITERATORSTATE another;
-  EXPECT_EQ(KV7_Find(job, point, another, onMap, Equal, 0), KV7_OK);
-  EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
+  readOn();
+  begin({});
+  readOn();
+  EXPECT_EQ(found, points);
 }
 
 TEST_F(Points, OneThatIsNotAddedGetsNoNumber) {
