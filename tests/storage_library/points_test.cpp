@@ -778,6 +778,30 @@ TEST_F(Points, ASearchOnTheMapFindsMovedPointsOnce) {
   }
 }
 
+// What it could not find for want of room is not missing.
+TEST_F(Points, ASearchOnTheMapEndsOnlyWithItsLastPoint) {
+  for (const char* id : {"A", "B"}) {
+    addCoordinate(coordinate(addInfo(id), '#', 1, 1));
+  }
+  KV7_PNTFILTER filter;
+  filter.distanceSort = {1, 3, 0, {}, 1};
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_COORD point;
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+  ASSERT_EQ(KV7_Read(job, point, state, Next, 0), KV7_OK);
+  ASSERT_EQ(KV7_SetQuadTreeActive(job, 0), KV7_OK);
+  addCoordinate(coordinate(addInfo("C"), '#', 2, 2));
+  ASSERT_EQ(KV7_SetQuadTreeActive(job, 1), KV7_OK);
+  ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);  // the map has to be built anew
+  {
+    TestDisk disk(false);
+    disk.failAt(1, platform::FileError::diskFull, 0, true);
+    EXPECT_EQ(KV7_Read(job, point, state, Next, 0), KV7_CANNOT_WRITE_FILE);
+  }
+  EXPECT_EQ(walk(point, state, Next, Next).size(), 2U);
+}
+
 // A search that is still used goes on, though a program has left all others unfinished.
 TEST_F(Points, SearchesOnTheMapDoNotRunOut) {
   Numbers points;
