@@ -49,6 +49,8 @@ struct Access {
   /// Lets an iterator go on in a tree that has the same objects, behind those that it has
   /// delivered.
   static GMP::ResultT goOn(GMP::QuadTreeIteratorC& iterator, const GMP::QuadTreeC& tree);
+  /// For one that may never be asked again: it keeps no more memory than it needs to go on.
+  static void pause(GMP::QuadTreeIteratorC& iterator);
 
   /// Makes safe what was written without a flush.
   static GMP::ResultT flush(GMP::DataFileC& file);

@@ -169,6 +169,11 @@ public:
     return false;
   }
 
+  void pause() override {
+    waiting_ = std::vector<Item>();
+    this->version_ = 0;
+  }
+
 private:
   using Node = TreeNode<Entry>;
 

@@ -25,6 +25,8 @@ public:
   /// False at the end. Throws TreeFailure or std::bad_alloc, and stays where it is.
   virtual bool next(GMP::QuadTreeObjectC& object, double& distance) = 0;
   virtual void reset() = 0;
+  /// Gives back the memory without which the next step only takes longer.
+  virtual void pause() {}
   virtual bool isIn(const std::shared_ptr<QuadTree>& tree) const = 0;
   /// The rest of this walk, in another tree with the same objects.
   virtual std::unique_ptr<QuadTreeWalk> in(const std::shared_ptr<QuadTree>& tree) const = 0;

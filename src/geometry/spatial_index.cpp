@@ -157,3 +157,9 @@ GMP::ResultT surveyjob::geometry::Access::goOn(GMP::QuadTreeIteratorC& iterator,
     return 0;
   });
 }
+
+void surveyjob::geometry::Access::pause(GMP::QuadTreeIteratorC& iterator) {
+  if (iterator.walk_) {
+    iterator.walk_->pause();
+  }
+}

@@ -781,30 +781,69 @@ TEST_F(Points, ASearchOnTheMapFindsMovedPointsOnce) {
   }
 }
 
-// A search that is still used goes on, though a program has left all others unfinished.
-TEST_F(Points, SearchesOnTheMapDoNotRunOut) {
-  for (const char* id : {"A", "B", "C"}) {
+// What it could not find for want of room is not missing.
+TEST_F(Points, ASearchOnTheMapEndsOnlyWithItsLastPoint) {
+  for (const char* id : {"A", "B"}) {
     addCoordinate(coordinate(addInfo(id), '#', 1, 1));
   }
   KV7_PNTFILTER filter;
-  filter.rectangles[0] = {.isSet = 1, .rectangle = {1, 3, 0, {0, 0}, {100, 100}}};
+  filter.distanceSort = {1, 3, 0, {}, 1};
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  KV7_COORD point;
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+  ASSERT_EQ(KV7_Read(job, point, state, Next, 0), KV7_OK);
+  ASSERT_EQ(KV7_SetQuadTreeActive(job, 0), KV7_OK);
+  addCoordinate(coordinate(addInfo("C"), '#', 2, 2));
+  ASSERT_EQ(KV7_SetQuadTreeActive(job, 1), KV7_OK);
+  ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);  // the map has to be built anew
+  {
+    TestDisk disk(false);
+    disk.failAt(1, platform::FileError::diskFull, 0, true);
+    EXPECT_EQ(KV7_Read(job, point, state, Next, 0), KV7_CANNOT_WRITE_FILE);
+  }
+  EXPECT_EQ(walk(point, state, Next, Next).size(), 2U);
+}
+
+// A search that is still used goes on, though a program has left all others unfinished.
+TEST_F(Points, SearchesOnTheMapDoNotRunOut) {
+  Numbers points;
+  for (const char* id : {"A", "B", "C", "D"}) {
+    points.push_back(addCoordinate(coordinate(addInfo(id), '#', 1, 1)));
+  }
+  KV7_PNTFILTER filter;
+  filter.distanceSort = {1, 3, 0, {0, 0}, 1};
   ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
   KV7_COORD point;
   KV7_ITERATORSTATE used;
-  ASSERT_EQ(KV7_Find(job, point, used, onMap, Equal, 0), KV7_OK);
+  Numbers found;
+  const auto readOn = [&] {
+    EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
+    found.push_back(point.PntNum);
+  };
+  const auto begin = [&](KV7_ITERATORSTATE search) {
+    EXPECT_EQ(KV7_Find(job, point, search, onMap, Equal, 0), KV7_OK);
+    return search;
+  };
+  used = begin({});
+  readOn();
+  for (int i = 0; i < 200; ++i) {
+    begin({});
+  }
+  readOn();
   ASSERT_EQ(storage::onJob(job,
                            [](storage::Job& open) {
-                             auto& [running, last, begun] = *open.searches;
-                             for (; running.size() < 0xFFFF; ++begun) {
-                               running[++last];
+                             storage::SpatialSearches& searches = *open.searches;
+                             for (; searches.running.size() < 0xFFFF; ++searches.begun) {
+                               searches.running[++searches.last];
                              }
                              return storage::Status::ok;
                            }),
             KV7_OK);
-  EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
-  KV7_ITERATORSTATE another;
-  EXPECT_EQ(KV7_Find(job, point, another, onMap, Equal, 0), KV7_OK);
-  EXPECT_EQ(KV7_Read(job, point, used, Next, 0), KV7_OK);
+  readOn();
+  begin({});
+  readOn();
+  EXPECT_EQ(found, points);
 }
 
 TEST_F(Points, OneThatIsNotAddedGetsNoNumber) {

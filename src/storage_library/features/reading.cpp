@@ -54,7 +54,7 @@ Status readFromMap(Job& job, const KV7_ITERATORSTATE& state, KV7_SEQUENCE sequen
       return Status::scanAllowanceUsed;
     }
   }
-  return status == Status::noMemory ? status : Status::noMoreRecords;
+  return status;
 }
 
 }  // namespace

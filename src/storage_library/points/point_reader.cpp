@@ -71,10 +71,11 @@ Status PointReader::readFromMap(SpatialSearch& search, KV7_SEQUENCE sequence,
   }
   GMP::QuadTreeObjectC object;
   bool isUsedUp = false;
-  while (succeeded(search.next(job_, object))) {
+  Status status = Status::ok;
+  while ((status = search.next(job_, object)) == Status::ok) {
     file_.currentRecord = object.GetObjectID();
     // One that cannot be read must not hide those behind it.
-    Status status = fetch(record);
+    status = fetch(record);
     const bool isRead = status == Status::ok;
     if (isRead) {
       status = isInAreas(search.areas, dataOf(record).coord) ? accept(record) : Status::notFound;
@@ -87,10 +88,10 @@ Status PointReader::readFromMap(SpatialSearch& search, KV7_SEQUENCE sequence,
       return Status::scanAllowanceUsed;
     }
     if (sequence == KV7_SEQUENCE::Current) {
-      break;
+      return Status::noMoreRecords;
     }
   }
-  return Status::noMoreRecords;
+  return status;
 }
 
 Status PointReader::fetch(StoredRecord& record) {

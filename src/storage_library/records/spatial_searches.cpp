@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "geometry/access.h"
 #include "storage_library/jobs/job.h"
 #include "storage_library/schema/record_values.h"
 
@@ -17,6 +18,29 @@ SpatialSearches& searchesOf(Job& job) {
     job.searches = std::make_shared<SpatialSearches>();
   }
   return *job.searches;
+}
+
+// A program that never ends its searches must run out of neither them nor memory. Each new search
+// looks at a few others, so it takes no longer when there are many.
+void lookAfterOthers(SpatialSearches& searches) {
+  auto& running = searches.running;
+  const bool isCrowded = running.size() >= mostRunning / 2;
+  for (int i = 0; i < 2 && !running.empty(); ++i) {
+    auto next = running.upper_bound(searches.lookedAt);
+    if (next == running.end()) {
+      next = running.begin();
+    }
+    searches.lookedAt = next->first;
+    const SpatialSearch& search = next->second;
+    if (search.keeper ? search.keeper->expired()
+                      : isCrowded && searches.begun - search.lastUse > mostRunning / 4) {
+      running.erase(next);
+    }
+  }
+  const auto former = running.find(static_cast<std::uint16_t>(searches.last - 100));
+  if (former != running.end()) {
+    geometry::Access::pause(former->second.iterator);
+  }
 }
 
 bool isSet(const KV7_FILTERRECTANGLE& slot) {
@@ -87,13 +111,7 @@ bool SpatialSearch::isMetAgain(Job& job, std::uint32_t number) {
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {
   SpatialSearches& searches = searchesOf(job);
   ++searches.begun;
-  // A program that never ends its searches must not run out of them.
-  const bool isCrowded = searches.running.size() >= mostRunning / 2;
-  std::erase_if(searches.running, [&](const auto& each) {
-    const SpatialSearch& search = each.second;
-    return search.keeper ? search.keeper->expired()
-                         : isCrowded && searches.begun - search.lastUse > mostRunning / 4;
-  });
+  lookAfterOthers(searches);
   if (searches.running.size() == mostRunning) {
     return Status::noMemory;
   }

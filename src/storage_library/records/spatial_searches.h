@@ -27,7 +27,7 @@ struct SpatialSearch {
   std::uint32_t types = 0;  // of the objects
   GMP::QuadTreeIteratorC iterator;
   FilterAreas areas;  // see SpatialQuery
-  /// Whoever lets go of the keeper needs the search no longer: the next one ends it.
+  /// Whoever lets go of the keeper needs the search no longer: later ones end it.
   std::optional<std::weak_ptr<const void>> keeper;
   std::uint32_t lastUse = 0;     // how many searches had begun by then
   std::uint64_t changeMark = 0;  // of the map when the search began
@@ -51,6 +51,7 @@ private:
 struct SpatialSearches {
   std::map<std::uint16_t, SpatialSearch> running;  // by number, from 1
   std::uint16_t last = 0;
+  std::uint16_t lookedAt = 0;  // the last one that was asked whether anybody needs it
   std::uint32_t begun = 0;
 };
 
