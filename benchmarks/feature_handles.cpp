@@ -164,6 +164,7 @@ public:
     line_.emplace(database_, "SELECT * FROM lines WHERE id = ?");
   }
 
+  void begin() { database_.run("BEGIN"); }
   double readSquare(int corner, double size, int& count) {
     double sum = 0;
     square_->bind(eastOf(corner), eastOf(corner) + size, northOf(corner), northOf(corner) + size);
@@ -241,6 +242,7 @@ void loadLines() {
   LineTables peer("lines.sqlite", lines, 20);
   DbTransactionC transaction;
   transaction.Begin();
+  peer.begin();
   const Pair loading = nanosecondsSideBySide(
       lines, 500, [&](int i) { check(job.readLength(i * 7 % lines) == 5, "a line is wrong"); },
       [&](int i) { check(peer.readLength(i * 7 % lines) == 5, "the peer's line is wrong"); });

@@ -138,6 +138,7 @@ void applications() {
 
     d_TransactionC transaction;
     transaction.begin(false);
+    peer.begin();
     const d_ExtentC<ApplicationC> extent(&job.database);
     const SortCriterionC<ApplicationC> byTime(SO_Ascending, ApplicationTypes::SC_CREATION_TIME);
     d_IteratorC<ApplicationC> iterator;

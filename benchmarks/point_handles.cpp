@@ -78,6 +78,7 @@ void comparePoints() {
   // All in one transaction, which keeps what it has read.
   DbTransactionC transaction;
   transaction.Begin();
+  peer.database.run("BEGIN");
   const DbTechnicalPointExtentC extent(&job.database);
   const DbTechnicalPointSortCriterionC byId(SO_Ascending, DbTechnicalPointC::SC_POINT_ID);
   KV7_PNTCOORD row;

@@ -1,4 +1,5 @@
-// SQLite at its best setting: one writer, statements prepared once, as much memory as ours has.
+// SQLite at its best setting: one writer in one thread, statements prepared once, as much memory as
+// ours has.
 //
 //   Sqlite database(path, Syncing::off);
 //   database.run("CREATE TABLE codes (id INTEGER PRIMARY KEY, time REAL)");
@@ -26,7 +27,9 @@ enum class Syncing { off, eachCommit };
 class Sqlite {
 public:
   Sqlite(const std::string& path, Syncing syncing) : syncing_(syncing) {
-    check(sqlite3_open(path.c_str(), &database_));
+    check(sqlite3_open_v2(path.c_str(), &database_,
+                          SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX,
+                          nullptr));
     run("PRAGMA locking_mode = EXCLUSIVE");
     run("PRAGMA journal_mode = WAL");
     const std::size_t memory = engine::PageCache::instance().size * sizeof(engine::Page);

@@ -25,8 +25,8 @@ Status OpenFile::open(IDX_FILE& face, const std::string& path, char mode, int ac
   if (mode == 'D' && access == 1) {
     mode = 'E';
   }
-  // Where sharing is refused, or all user slots are taken, it may still work alone. Not so where
-  // somebody else is alone just now: who is it after him keeps all others out.
+  // Without a user slot, or without locks, it may still work alone. Not so where it could not be
+  // opened: somebody else may have had it alone, and who is it after him keeps all others out.
   Status status = Status::openFailed;
   for (const char tried : {mode, 'E'}) {
     auto file = std::make_unique<OpenFile>(face);
@@ -36,9 +36,7 @@ Status OpenFile::open(IDX_FILE& face, const std::string& path, char mode, int ac
       face.systemError_ = FileError::none;
       return status;
     }
-    if (tried == 'E' || face.systemError_ == FileError::inUse ||
-        (status != Status::openFailed && status != Status::noUserSlot &&
-         status != Status::lockFailed)) {
+    if (status != Status::noUserSlot && status != Status::lockFailed) {
       break;
     }
   }

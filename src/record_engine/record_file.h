@@ -93,7 +93,7 @@ surveyjob::engine::Status IDX_Create(IDX_FILE& file, const std::string& path, ch
                                      std::span<const std::uint8_t> customBlock = {});
 
 /// Opens a file. Access: 1 read, 2 read and write. The keys must be those that the file was created
-/// with. When 'S' or 'D' is refused, 'E' is tried; mode() tells.
+/// with. Where 'S' or 'D' finds no user slot, or cannot lock, 'E' is tried; mode() tells.
 surveyjob::engine::Status IDX_Open(IDX_FILE& file, const std::string& path, char mode, int access,
                                    std::span<const IDX_KEYDEF> keys);
 
