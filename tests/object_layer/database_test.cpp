@@ -159,6 +159,20 @@ TEST_F(Databases, ASecondNameDependsOnTheFirst) {
   EXPECT_STREQ(target.database.getDBName(), "B");
 }
 
+// It may be given before anything is open.
+TEST_F(Databases, ASecondNameWaitsForTheFirstJob) {
+  ConnectionC connection;
+  connection.selectStorageType(nullptr);
+  connection.connect("");
+  d_DatabaseC database, second;
+  database.useConnection(&connection);
+  second = database;
+  storages.failAt("A: openDatabase");
+  EXPECT_EQ(errorOf([&] { database.open("A", AS_Read_Write); }), ERR_Corrupt_Data);
+  database.open("B", AS_Read_Write);
+  EXPECT_STREQ(second.getDBName(), "B");
+}
+
 // Names may be given in a row, or in a circle.
 TEST_F(Databases, ASecondNameHasNoOtherOnesNames) {
   MemoryJob a(storages, "A"), b(storages, "B"), c(storages, "C");

@@ -207,6 +207,11 @@ TEST_F(ExtentTest, ChildrenOfAnObject) {
   iterator.reset();
   EXPECT_EQ(errorOf([&] { iterator.advance(); }), ERR_Iterator_Exhausted);
   EXPECT_EQ(errorOf([] { IteratorImplForEmptySetC().advance(); }), ERR_No_Data);
+
+  // One whose job is not open any more still has some.
+  job.database.close();
+  job.database.open("B", AS_Read_Write);
+  EXPECT_EQ(errorOf([&] { NextNotes(owner).cardinality(); }), ERR_Database_Closed);
 }
 
 TEST_F(ExtentTest, CopiesStandOnTheirOwn) {

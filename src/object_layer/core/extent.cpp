@@ -241,7 +241,11 @@ d_DatabaseC* ResultSet_BaseC::getOwnerDatabase() const {
   if (!owner_ || !owner_->getObjectId().isStored()) {
     return nullptr;
   }
-  return owner_->getObjectId().getDatabase().getDatabase();
+  d_DatabaseC* const database = owner_->getObjectId().getDatabase().getDatabase();
+  if (!database) {
+    raise(ERR_Database_Closed);
+  }
+  return database;
 }
 
 }  // namespace ODM

@@ -174,7 +174,8 @@ public:
   ResultSet_BaseC(const ResultSet_BaseC&) = delete;
   ResultSet_BaseC& operator=(const ResultSet_BaseC&) { return *this; }
 
-  /// Null as long as the owner is not stored: it has no children then.
+  /// Null as long as the owner is not stored: it has no children then. ERR_Database_Closed when its
+  /// database is gone, or has opened another job.
   d_DatabaseC* getOwnerDatabase() const;
   const d_ObjectC* getOwner() const { return owner_; }
   void setOwner(const d_ObjectC* owner) { owner_ = owner; }

@@ -58,9 +58,12 @@ DatabaseRegistryHandleC DatabaseRegistryC::registerDatabase(d_DatabaseC* databas
 
 std::uint32_t DatabaseRegistryC::userAt(DatabaseRegistryEntryC& entry, const std::string& place) {
   const ObjectLayerLock lock(getDbRegistryMutex());
-  const auto [found, isNew] = entry.users_.try_emplace(place, entry.user_);
   // What refers to a database that has not opened anything yet refers to its first job.
-  const bool isFirst = entry.users_.size() == 1 && entry.openings_ == 0;
+  const bool isFirst = entry.openings_ == 0;
+  if (isFirst) {
+    entry.users_.clear();  // attempts that have failed
+  }
+  const auto [found, isNew] = entry.users_.try_emplace(place, entry.user_);
   if (isNew && !isFirst) {
     found->second = ++entry.lastUser_;
   }
