@@ -101,6 +101,14 @@ void selectApplication(const FeatureApplicationFilterC& filter, SelectionC& sele
   selection.parent<&KV7_FEATUREDATA::ApplN>(numberOf(filter.getApplication()));
 }
 
+// The status says what is wrong: the file of large geometries may be missing, or its bytes damaged.
+[[noreturn]] void raiseGeometryError(const char* action, const char* function, short status) {
+  throwStorageError(0,
+                    format("Cannot %s geometry reference; KV7_FEATURE.%s() returns %d \n", action,
+                           function, status),
+                    ERR_Invalid_Reference);
+}
+
 struct Features {
   using Object = FeatureC;
   using Structure = KV7_FEATURE;
@@ -121,8 +129,8 @@ struct Features {
 
   static void write(const Object& feature, Structure& record) {
     const Object::GeometryPtrC geometry = feature.getGeometry();
-    if (record.SetGeometry(geometry.get()) != KV7_OK) {
-      raise(ERR_Invalid_Reference);
+    if (const short status = record.SetGeometry(geometry.get()); status != KV7_OK) {
+      raiseGeometryError("store", "SetGeometry", status);
     }
     // The storage takes a group whose size it can't tell for a damaged one.
     constexpr std::int32_t largest = std::numeric_limits<std::uint16_t>::max() - 2;
@@ -151,7 +159,7 @@ struct Features {
     // The record, which others share, does not get the live geometry: callers may change that.
     surveyjob::storage::StoredGeometry stored;
     Object::GeometryPtrC geometry;
-    switch (surveyjob::storage::readGeometry(record, stored)) {
+    switch (const short status = surveyjob::storage::readGeometry(record, stored)) {
       case KV7_OK:
         geometry = stored.geometry;
         break;
@@ -160,7 +168,7 @@ struct Features {
       case KV7_NO_MEMORY:
         raise(ERR_No_Memory);
       default:
-        raise(ERR_Invalid_Reference);
+        raiseGeometryError("read", "GetGeometry", status);
     }
     return std::make_unique<Object>(
         id, getText<Object::MAX_FEATURE_ID_SIZE>(record.FeatId),
