@@ -624,7 +624,8 @@ short KV7_ReadMDBRecord(short handle, const KV7_MDB_RECNUM& link, SDI::GPSMeasDa
 //
 // A feature is stored with its geometry, which KV7_FEATURE::GetGeometry makes when it is asked for.
 // Two features of the same id have geometries of different types. A geometry that is locked to
-// survey points follows them only if it has a spatial reference (GMP::SpatialReferenceC).
+// survey points follows them only if it has a spatial reference (GMP::SpatialReferenceC) that all
+// of them can be converted to.
 
 /// The last argument of these three is not used.
 short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t task);

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "object_layer/catalogue/control_point_pair.h"
+#include "object_layer/catalogue/feature.h"
 #include "object_layer/catalogue/transformation.h"
 #include "object_layer/core/extent.h"
 #include "object_layer/survey/application.h"
@@ -86,6 +87,45 @@ TEST_F(DatabaseTest, SearchesNeverCountAsAWalk) {
     }
     for (int i = 0; i < 10000; ++i) {
       ASSERT_NO_THROW(found.reset()) << i;
+    }
+  });
+}
+
+// Large geometries stand in a file of their own.
+TEST_F(DatabaseTest, FeaturesTellWhyTheirGeometryCanNotBeRead) {
+  auto job = newJob();
+  d_ObjectC::ObjectIdC id;
+  inTransaction([&] {
+    const FeatureC::GeometryPtrC geometry(new GMP::Polyline2DC);
+    auto& line = static_cast<GMP::Polyline2DC&>(*geometry);
+    for (int i = 0; i < 2000; ++i) {
+      GMP::LineC segment;
+      segment.Create({i * 1.0, 0, 0}, {i + 1.0, 0, 0});
+      line.AddSegment(segment);
+    }
+    auto* const feature = createObject<FeatureC>(&job->database);
+    feature->setFeatureId(L"road");
+    feature->setGeometry(geometry);
+    d_TransactionC::current()->checkpoint();
+    id = feature->getObjectId();
+  });
+  job = nullptr;
+  const std::string path = directory + "JOB.X24";
+  Bytes bytes = getFile(path);
+  bytes.resize(bytes.size() / 2);
+  putFile(path, bytes);
+  const OpenJob open(directory, "JOB");
+  inTransaction([&] {
+    const d_RefC<FeatureC> road(open.database.getRegistryHandle(), id.getUniqueId());
+    try {
+      (void)road.ptr();
+      ADD_FAILURE();
+    } catch (const LogicalErrorC& error) {
+      EXPECT_EQ(error.GetKind(), ERR_Invalid_Reference);
+      EXPECT_NE(std::string(error.what())
+                    .find("Cannot read geometry reference; KV7_FEATURE.GetGeometry() returns 3334"),
+                std::string::npos)
+          << error.what();
     }
   });
 }

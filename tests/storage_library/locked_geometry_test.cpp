@@ -256,14 +256,15 @@ TEST_F(LockedGeometry, CurvesAreFreedFromPointsThatAreGone) {
 // ---- Coordinate systems
 
 /// A grid whose coordinates are easily told from radians.
-void addGrid(short job) {
+KV7_TRFSET addGrid(short job) {
   KV7_REFELLIPS ellipsoid{0, 1, 0, "WGS84", 6378137, 1 / 298.257223563};
-  ASSERT_EQ(KV7_Add(job, ellipsoid), KV7_OK);
+  EXPECT_EQ(KV7_Add(job, ellipsoid), KV7_OK);
   KV7_MAPPRJ projection{0, 1, 1, 0, "grid"};
   projection.params.tmp = {500'000, 0, 0, 0.15, 1, 0.1};
-  ASSERT_EQ(KV7_Add(job, projection), KV7_OK);
+  EXPECT_EQ(KV7_Add(job, projection), KV7_OK);
   KV7_TRFSET set{0, "set", 1, 0, 0, 0, ellipsoid.key, projection.key};
-  ASSERT_EQ(KV7_Add(job, set), KV7_OK);
+  EXPECT_EQ(KV7_Add(job, set), KV7_OK);
+  return set;
 }
 
 KV7_COORD satelliteCoordinate(std::uint32_t point) {
@@ -276,7 +277,7 @@ KV7_COORD satelliteCoordinate(std::uint32_t point) {
   return coord;
 }
 
-TEST_F(LockedGeometry, WithoutAProjectionSatellitePointsMoveNothing) {
+TEST_F(LockedGeometry, SatellitePointsMoveNothingWhereTheyCanNotBeConverted) {
   KV7_COORD coord = satelliteCoordinate(number('B'));
   ASSERT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
   setPoint('A', shift);
@@ -296,14 +297,34 @@ TEST_F(LockedGeometry, WithoutAProjectionSatellitePointsMoveNothing) {
     dynamic_cast<const GMP::Polyline2DC&>(*geometry).GetSegment(index, segment);
     return segment->GetFromPoint()->GetVertex().GetX();
   };
-  for (const std::uint32_t feature : {lineNumber, groupNumber}) {
-    EXPECT_EQ(x(feature, 0), vertex('A').GetVertex().GetX());  // all of it stays as it was stored
-    EXPECT_EQ(x(feature, 1), vertex('B').GetVertex().GetX());
-  }
-  addGrid(job);
-  for (const std::uint32_t feature : {lineNumber, groupNumber}) {
-    EXPECT_EQ(x(feature, 0), vertex('A', shift).GetVertex().GetX());
-    EXPECT_NEAR(x(feature, 1), 500'000 + 0.01 * 6378137 * std::cos(0.8), 100);
+  const auto expectStored = [&] {  // all of it stays as it was stored
+    for (const std::uint32_t feature : {lineNumber, groupNumber}) {
+      EXPECT_EQ(x(feature, 0), vertex('A').GetVertex().GetX());
+      EXPECT_EQ(x(feature, 1), vertex('B').GetVertex().GetX());
+    }
+  };
+  expectStored();  // without a projection
+  KV7_TRFSET set = addGrid(job);
+  const auto expectMoved = [&] {
+    for (const std::uint32_t feature : {lineNumber, groupNumber}) {
+      EXPECT_EQ(x(feature, 0), vertex('A', shift).GetVertex().GetX());
+      EXPECT_NEAR(x(feature, 1), 500'000 + 0.01 * 6378137 * std::cos(0.8), 100);
+    }
+  };
+  expectMoved();
+  KV7_TRANSFORM none{0, 1, 0, 0, "none"};
+  KV7_TRANSFORM shifts{0, 1, 3, 0, "shift"};
+  ASSERT_EQ(KV7_Add(job, none), KV7_OK);
+  ASSERT_EQ(KV7_Add(job, shifts), KV7_OK);
+  for (std::uint32_t KV7_TRFSET::*const transformation :
+       {&KV7_TRFSET::datumTransformation, &KV7_TRFSET::projectedTransformation,
+        &KV7_TRFSET::localTransformation}) {
+    set.*transformation = shifts.key;
+    ASSERT_EQ(KV7_Update(job, set), KV7_OK);
+    expectStored();
+    set.*transformation = none.key;
+    ASSERT_EQ(KV7_Update(job, set), KV7_OK);
+    expectMoved();
   }
 }
 

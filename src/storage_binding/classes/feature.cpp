@@ -7,6 +7,7 @@
 #include "object_layer/catalogue/feature_filters.h"
 #include "object_layer/survey/application.h"
 #include "storage_binding/conversions.h"
+#include "storage_binding/errors.h"
 #include "storage_binding/selection.h"
 #include "storage_library/features/feature_functions.h"
 
@@ -98,6 +99,14 @@ void selectApplication(const FeatureApplicationFilterC& filter, SelectionC& sele
   selection.parent<&KV7_FEATUREDATA::ApplN>(numberOf(filter.getApplication()));
 }
 
+// The status says what is wrong: the file of large geometries may be missing, or its bytes damaged.
+[[noreturn]] void raiseGeometryError(const char* action, const char* function, short status) {
+  throwStorageError(0,
+                    format("Cannot %s geometry reference; KV7_FEATURE.%s() returns %d \n", action,
+                           function, status),
+                    ERR_Invalid_Reference);
+}
+
 struct Features {
   using Object = FeatureC;
   using Structure = KV7_FEATURE;
@@ -117,8 +126,8 @@ struct Features {
       "FeatNu |  FeatId   | ApplN | FeaTy | Color | PntKi | Status    | Time \n", 74};
 
   static void write(const Object& feature, Structure& record) {
-    if (record.SetGeometry(feature.getGeometry().get()) != KV7_OK) {
-      raise(ERR_Invalid_Reference);
+    if (const short status = record.SetGeometry(feature.getGeometry().get()); status != KV7_OK) {
+      raiseGeometryError("store", "SetGeometry", status);
     }
     putText(record.FeatId, feature.getFeatureId());
     record.status = feature.getStatus();
@@ -141,7 +150,7 @@ struct Features {
     // The record, which others share, does not get the live geometry: callers may change that.
     surveyjob::storage::StoredGeometry stored;
     Object::GeometryPtrC geometry;
-    switch (surveyjob::storage::readGeometry(record, stored)) {
+    switch (const short status = surveyjob::storage::readGeometry(record, stored)) {
       case KV7_OK:
         geometry = stored.geometry;
         break;
@@ -150,7 +159,7 @@ struct Features {
       case KV7_NO_MEMORY:
         raise(ERR_No_Memory);
       default:
-        raise(ERR_Invalid_Reference);
+        raiseGeometryError("read", "GetGeometry", status);
     }
     return std::make_unique<Object>(
         id, getText<Object::MAX_FEATURE_ID_SIZE>(record.FeatId),

@@ -45,6 +45,13 @@ void read(Job& job, KV7_RECTYPE id, std::uint32_t number, Structure& structure) 
   }
 }
 
+/// Kind 0 is none. One that can't be read may be any.
+bool isTransformation(Job& job, std::uint32_t number) {
+  StoredRecord record;
+  return number != 0 && !(succeeded(KV7_ReadByKey(job, Transformation, number, record)) &&
+                          record.as<KV7_TRANSFORM>().kind == 0);
+}
+
 Status fileLength(Job& job, int number, std::uint32_t& size) {
   std::uint64_t length = 0;
   if (IDX_GetFileLength(job.file(number), length) != EngineStatus::ok) {
@@ -104,6 +111,9 @@ void cacheCoordinateSystems(Job& job) {
     read(job, MapProjection, set.mapProjection, systems.projection);
     read(job, GeoidModel, set.geoidModel, systems.geoidModel);
     read(job, LocalGridModel, set.localGridModel, systems.localGridModel);
+    systems.transformsDatums = isTransformation(job, set.datumTransformation);
+    systems.transformsGrid = isTransformation(job, set.projectedTransformation) ||
+                             isTransformation(job, set.localTransformation);
   }
   file.currentRecord = standsOn;
   systems.isKnown = true;
