@@ -145,7 +145,7 @@ struct ConverterC::StateT {
     }
     const bool dropsHeight = heightKind(to) == 0;
     if (!dropsHeight && heightKind(from) != heightKind(to)) {
-      throw ConversionErrorC("The height can't be converted without a geoid model");
+      throw ConversionErrorC("Conversions between kinds of height are not supported");
     }
     if (!std::isfinite(point.x) || !std::isfinite(point.y)) {
       throw ConversionErrorC("The position has no horizontal coordinates");

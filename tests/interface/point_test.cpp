@@ -228,6 +228,24 @@ TEST_F(Points, ExchangeReferenceStationsWithReceivers) {
   EXPECT_EQ(copy.GetHorizontalAntennaOffset(), 3);
 }
 
+TEST_F(Points, AreCopiedWithoutASatelliteMeasurementThatNobodyKeeps) {
+  {
+    const SatelliteProgram program(directory);
+    commit([&] {
+      const DbAbstractPointC id(L"P1");
+      auto* const point = Point::CreateTechnicalPoint(&job->database);
+      point->SetAbstractPoint(DbAbstractPointC::CreateAbstractPoint(&job->database, &id));
+      point->SetCoordinateClass(35);
+      point->SetGPSMeasData(satellites(7, "orbits"));
+    });
+  }
+  const DbTechnicalPointRefC point = first<TechnicalPointFamily>();
+  commit([&] {
+    EXPECT_TRUE(point->HasGPSMeasData());
+    EXPECT_FALSE(Point::CreateTechnicalPoint(&job->database, point.Ptr())->HasGPSMeasData());
+  });
+}
+
 TEST_F(Points, AreRefusedWithoutAPlace) {
   const auto add = [&](double x) {
     commit([&] {

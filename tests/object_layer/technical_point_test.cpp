@@ -35,7 +35,7 @@ public:
       isRead_ = true;
       hasData_ = station_ != 0;
       if (!hasData_) {
-        ODM::raise(ODM::ERR_Object_Not_Found);
+        ODM::raise(ODM::ERR_No_Data);
       }
       data_.referenceStationId = station_;
     }

@@ -16,7 +16,7 @@ bool readGPSMeasData(GPSMeasDataContainerC* container, SDI::GPSMeasDataImplC* da
   try {
     return container && container->getData(data);
   } catch (const DbErrorC& error) {
-    if (error.GetKind() != ERR_Object_Not_Found) {
+    if (error.GetKind() != ERR_No_Data) {
       throw;
     }
     return false;
