@@ -499,7 +499,7 @@ short DBM_Update(short handle, KV7_SESSIONINFO& session);
 //                      receives. What it names must exist
 //   KV7_Find           delivers the record whose key compares so with that in the structure, and
 //                      begins an iteration there. A number that is there is found with any
-//                      comparison
+//                      comparison; one that is not leads to a neighbour in some classes only
 //   KV7_Read           goes on from what the iteration delivered last, which `record` still holds.
 //                      Who changes the key along which it goes may meet the record again
 //   KV7_Update         replaces the record of this number. A part without bytes is removed

@@ -347,9 +347,9 @@ struct TechPointRectangleFilterKind {
 /// The points in one of up to three appended rectangles; without any, those in the main one. Edges
 /// belong to a rectangle, points of coordinate class 50 are in none. Allows the order by place.
 ///
-/// Nothing is converted: a rectangle finds positions of its own system and datum. It is on a grid
-/// in the job's datum, or has latitudes and longitudes in WGS 84: ERR_Corrupt_Data from a query
-/// with any other one.
+/// Nothing is converted: a rectangle finds positions of its own system and datum. In the order by
+/// place it is on a grid in the job's datum, or has latitudes and longitudes in WGS 84:
+/// ERR_Corrupt_Data from a query with any other one.
 class DbTechPointRectangleFilterC : public KindHandleC<TechPointRectangleFilterKind>,
                                     public TechPointPlaceFilterTypes {
 public:

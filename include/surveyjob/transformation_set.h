@@ -1,6 +1,5 @@
 // A coordinate system as a whole: it names the ellipsoid, the projection, the models and the
-// transformations that make it up. A job has one at most: its grid
-// positions are in that.
+// transformations that make it up. A job has one at most: its grid positions are in that.
 #pragma once
 
 #include <surveyjob/handles.h>

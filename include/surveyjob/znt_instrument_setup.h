@@ -7,6 +7,8 @@
 
 namespace ODM {
 
+/// Measurements name the set-up that they were made from. How well it fits, the results of its
+/// application tell: DbSetupApplResultsAccessorC, and DbSetupPointResultAccessorC for each target.
 class DbZNTInstrumentSetupC : public ObjectHandleC<ZNTInstrumentSetupFamily>,
                               public InstrumentTypes {
 public:

@@ -145,7 +145,8 @@ struct ConverterC::StateT {
     }
     const bool dropsHeight = heightKind(to) == 0;
     if (!dropsHeight && heightKind(from) != heightKind(to)) {
-      throw ConversionErrorC("Conversions between kinds of height are not supported");
+      throw ConversionErrorC(
+          "Heights are not converted: the target needs the kind that the source has, or none");
     }
     if (!std::isfinite(point.x) || !std::isfinite(point.y)) {
       throw ConversionErrorC("The position has no horizontal coordinates");

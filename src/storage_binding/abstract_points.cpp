@@ -101,11 +101,11 @@ void AbstractPointsC::writeRest(UnitOfWorkC& unit, CommitStepsC& steps) {
   while (!new_.empty()) {
     AbstractPointC* const point = new_.front();
     if (named.count(point) == 0) {
-      raise(ERR_Parent_Without_Child);
+      steps.run(point, [] { raise(ERR_Parent_Without_Child); });
     }
     new_.remove(point);
     giveBack(*point);
-    steps.run([this, point] {
+    steps.run(point, [this, point] {
       static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint))
           ->insertAlone(*point);
       refused_.remove(point);

@@ -3,16 +3,33 @@
 #include <algorithm>
 #include <utility>
 
+#include "storage_binding/stored_class.h"
+
 namespace ODM {
 
 void CommitStepsC::finish() {
   retry();
-  for (auto& step : std::exchange(last_, {})) {
-    run(std::move(step));
+  for (auto& [object, work] : std::exchange(last_, {})) {
+    run(object, std::move(work));
   }
   retry();
-  for (auto& step : std::exchange(waiting_, {})) {
-    step();
+  for (const auto& [object, work] : std::exchange(waiting_, {})) {
+    try {
+      work();
+    } catch (DbErrorC& error) {
+      addName(error, object);
+      throw;
+    }
+  }
+}
+
+void CommitStepsC::addName(DbErrorC& error, const d_ObjectC* object) {
+  if (!object) {
+    return;
+  }
+  try {
+    error << "\t\tObject: " + describe(*object) + '\n';
+  } catch (const std::exception&) {  // the first error is the one that counts
   }
 }
 
@@ -27,8 +44,8 @@ void CommitStepsC::retry() {
     for (int direction = 0; direction < 2; ++direction) {
       auto steps = std::exchange(waiting_, {});
       std::ranges::reverse(steps);
-      for (auto& step : steps) {
-        run(std::move(step));
+      for (auto& [object, work] : steps) {
+        run(object, std::move(work));
       }
     }
   }

@@ -1,40 +1,52 @@
 // A commit writes and deletes in an order of its own, but programs do as they like: they delete a
 // code and make one of the same name, or name a point as another one was called that has a new name
-// now. What the library refuses for such a reason waits until the rest is done.
+// now. What the library refuses for such a reason waits until the rest is done. A commit writes
+// thousands of objects: who has to correct one is told which.
 #pragma once
 
 #include <functional>
 #include <utility>
 #include <vector>
 
+#include "object_layer/core/object.h"
 #include "object_layer/core/raise.h"
 
 namespace ODM {
 
 class CommitStepsC {
 public:
-  /// Does it, or keeps it for later.
-  template <class Step>
-  void run(Step step) {
+  /// Does something with an object, or keeps it for later. An error names the object unless that is
+  /// null.
+  template <class Work>
+  void run(const d_ObjectC* object, Work work) {
     try {
-      step();
-    } catch (const DbErrorC& error) {
+      work();
+    } catch (DbErrorC& error) {
       if (error.GetKind() != ERR_Duplicate_Key && error.GetKind() != ERR_Reference_Violated) {
+        addName(error, object);
         throw;
       }
-      waiting_.push_back(std::move(step));
+      waiting_.push_back({object, std::move(work)});
     }
   }
-  /// One that makes others impossible: it is done when nothing else is, but some may wait for it.
-  void runLast(std::function<void()> step) { last_.push_back(std::move(step)); }
+  /// What makes other things impossible: it is done when nothing else is, but some may wait for it.
+  void runLast(const d_ObjectC* object, std::function<void()> work) {
+    last_.push_back({object, std::move(work)});
+  }
   /// Raises what is wrong with the first one that is not possible.
   void finish();
 
 private:
+  struct StepT {
+    const d_ObjectC* object;
+    std::function<void()> work;
+  };
+
+  static void addName(DbErrorC& error, const d_ObjectC* object);
   void retry();
 
-  std::vector<std::function<void()>> waiting_;
-  std::vector<std::function<void()>> last_;
+  std::vector<StepT> waiting_;
+  std::vector<StepT> last_;
 };
 
 }  // namespace ODM

@@ -87,21 +87,6 @@ std::unique_ptr<RecordC> KV7ClassMapperC::recordOfNew(d_ObjectC& object) {
   return record;
 }
 
-std::string KV7ClassMapperC::describe(const d_ObjectC& object) const {
-  std::string description(stored_.name);
-  RecordC record(stored_.record);
-  stored_.write(object, record.data());
-  if (stored_.writeKey) {
-    stored_.writeKey(object, record.data());
-  }
-  for (const KeyOrderT& order : stored_.orders) {
-    if (order.fields[0] && order.fields[0]->text) {
-      return description + ' ' + order.fields[0]->text(record.data());
-    }
-  }
-  return description;
-}
-
 void KV7ClassMapperC::insertObject(d_ObjectC* object) {
   checkWritable(object, false);
   const std::unique_ptr<RecordC> record = recordOfNew(*object);

@@ -25,9 +25,6 @@ public:
   DomainClassIDEnumT getClassId() const override { return stored_.id; }
   void printDBG(std::ostream& stream) override;
 
-  /// "CodeDescriptor EDGE": the class, and the name that people know the object by, if it has one.
-  virtual std::string describe(const d_ObjectC& object) const;
-
   /// Before an object is deleted: its record no longer names what is deleted before it.
   void releaseLaterReference(const d_ObjectC::ObjectIdC& id,
                              const OrderedSetC<d_ObjectC::ObjectIdC>& deleted);

@@ -68,12 +68,6 @@ void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
   }
 }
 
-std::string KV7AbstractPointMapperC::describe(const d_ObjectC& object) const {
-  KV7_PNTINFO info;
-  stored_.write(object, &info);
-  return std::string(stored_.name) + ' ' + info.PointID;
-}
-
 std::string KV7AbstractPointMapperC::describeSearch(std::uint32_t number) const {
   return format("\nd_ObjectC::ObjectIdC.UniqueId   = %u \n", number);
 }

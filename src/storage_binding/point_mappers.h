@@ -16,7 +16,6 @@ public:
   void insertAlone(AbstractPointC& point);
   void updateObject(d_ObjectC* object) override;
   ExtentImplI* createExtentImpl() override { return nullptr; }
-  std::string describe(const d_ObjectC& object) const override;
 
 protected:
   RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const override;

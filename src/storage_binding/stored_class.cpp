@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "storage_binding/conversions.h"
+
 namespace ODM {
 
 // Each stands in the file of its class.
@@ -22,6 +24,17 @@ static_assert(std::size(classes) == numberOfClasses);
 
 const StoredClassT* storedClass(DomainClassIDEnumT id) {
   return id >= 1 && id <= numberOfClasses ? classes[id - 1] : nullptr;
+}
+
+std::string describe(const d_ObjectC& object) {
+  const StoredClassT& stored = *storedClass(object.getObjectId().getClassId());
+  std::string text(stored.name);
+  if (stored.nameOf && *stored.nameOf(object) != 0) {
+    char name[1024];  // no text of an object needs more
+    putText(name, stored.nameOf(object));
+    text = text + ' ' + name;
+  }
+  return text;
 }
 
 bool KeyOrderT::isSameKey(const RecordC& record, const RecordC& other) const {

@@ -14,6 +14,8 @@
 //     static void write(const Object& note, Structure& record);
 //     static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id);
 //
+//     /// Optional: the name that people know an object by, for errors.
+//     static constexpr auto nameOf = &Object::getName;
 //     /// Optional: the variable-length parts.
 //     static void writeParts(const Object& note, Structure& record);
 //     /// Optional: what objects don't have stays as another program has stored it.
@@ -68,8 +70,7 @@ class SelectionC;
 /// A field that a key is made of.
 struct KeyFieldT {
   bool (*isSame)(const void* record, const void* other);
-  std::uint8_t width;                                 // in a key of several fields; 0 for texts
-  const char* (*text)(const void* record) = nullptr;  // null for a number
+  std::uint8_t width;  // in a key of several fields; 0 for texts
 };
 
 template <class Structure, class Value>
@@ -100,14 +101,7 @@ inline constexpr KeyFieldT keyField = {
     },
     std::is_array_v<typename FieldAccess<field>::Value>
         ? std::uint8_t{0}
-        : std::uint8_t{sizeof(typename FieldAccess<field>::Value)},
-    [] {
-      if constexpr (std::is_array_v<typename FieldAccess<field>::Value>) {
-        return [](const void* record) -> const char* { return FieldAccess<field>::of(record); };
-      } else {
-        return nullptr;
-      }
-    }()};
+        : std::uint8_t{sizeof(typename FieldAccess<field>::Value)}};
 
 /// An order in which records are walked and found.
 struct KeyOrderT {
@@ -155,6 +149,8 @@ struct StoredClassT {
   RecordFunctionsT record;
   std::span<const KeyOrderT> orders;
   void (*write)(const d_ObjectC& object, void* record);
+  /// Null for a class without names.
+  const wchar_t* (*nameOf)(const d_ObjectC& object);
   void (*writeParts)(const d_ObjectC& object, void* record);
   void (*keep)(const void* stored, void* record);
   void (*writeKey)(const d_ObjectC& object, void* record);
@@ -188,6 +184,8 @@ struct StoredClassT {
 
 /// Null for a class that is not stored.
 const StoredClassT* storedClass(DomainClassIDEnumT id);
+/// "CodeDescriptor EDGE": the class, and the name if the object has one.
+std::string describe(const d_ObjectC& object);
 
 template <class Class>
 constexpr StoredClassT storedClass() {
@@ -208,6 +206,11 @@ constexpr StoredClassT storedClass() {
   };
   if constexpr (requires { Class::name; }) {
     stored.name = Class::name;
+  }
+  if constexpr (requires { Class::nameOf; }) {
+    stored.nameOf = [](const d_ObjectC& object) {
+      return std::invoke(Class::nameOf, static_cast<const Object&>(object));
+    };
   }
   if constexpr (requires { &Class::writeParts; }) {
     stored.writeParts = [](const d_ObjectC& object, void* record) {

@@ -14,26 +14,6 @@
 
 namespace ODM {
 
-namespace {
-
-// A commit writes thousands of objects. Whoever has to correct one wants to know which.
-template <class Write>
-void writeNamed(ClassMapperI* mapper, const d_ObjectC& object, Write write) {
-  try {
-    write();
-  } catch (DbErrorC& error) {
-    try {
-      if (const auto* const named = dynamic_cast<const KV7ClassMapperC*>(mapper)) {  // not a job
-        error << "\t\tObject: " << named->describe(object) << '\n';
-      }
-    } catch (const std::exception&) {  // the first error is the one that counts
-    }
-    throw;
-  }
-}
-
-}  // namespace
-
 void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   const ObjectLayerLock lock(getStorageMutex());
   checkOpen();
@@ -89,25 +69,21 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
       }
     }
     const auto update = [=] {
-      writeNamed(mapper, *object, [=] {
-        object->refreshReferenceIds();
-        mapper->updateObject(object);
-        object->mark_clean();
-      });
+      object->refreshReferenceIds();
+      mapper->updateObject(object);
+      object->mark_clean();
     };
     if (isNew) {
-      steps.run([=] {
-        writeNamed(mapper, *object, [=] {
-          object->refreshReferenceIds();
-          mapper->insertObject(object);
-          object->mark_clean();
-        });
+      steps.run(object, [=] {
+        object->refreshReferenceIds();
+        mapper->insertObject(object);
+        object->mark_clean();
       });
     }
     if (stored->isWrittenLast && stored->isWrittenLast(*object)) {
-      steps.runLast(update);
+      steps.runLast(object, update);
     } else if (!isNew) {
-      steps.run(update);
+      steps.run(object, update);
     }
   }
   if (isNew) {
@@ -131,7 +107,9 @@ void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
   // One that waits may get another number meanwhile: then the list has it.
   for (auto place = unit.deleted().rbegin(); place != unit.deleted().rend(); ++place) {
     const d_ObjectC::ObjectIdC& id = *place;
-    steps.run([mapper = getClassMapper(id.getClassId()), &id] { mapper->deleteObject(id); });
+    const auto image = unit.originals().find(id);
+    steps.run(image != unit.originals().end() ? image->second : nullptr,
+              [mapper = getClassMapper(id.getClassId()), &id] { mapper->deleteObject(id); });
   }
 }
 

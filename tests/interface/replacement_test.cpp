@@ -133,13 +133,17 @@ TEST_F(Replacement, TakesTheNameOfWhatGetsAnotherOne) {
 // An import commits a thousand objects at once: who corrects the data must know which one it was.
 TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
   const auto addCode = [&](const wchar_t* id) {
-    DbCodeDescriptorC::CreateCodeDescriptor(&job->database)->SetCodeId(id);
+    auto* const code = DbCodeDescriptorC::CreateCodeDescriptor(&job->database);
+    code->SetCodeId(id);
+    return code;
   };
   DbTechnicalPointRefC point;
+  DbCodeDescriptorRefC oak;
   commit([&] {
     addPosition(L"P2");
     point = addPosition(L"P4");
-    addCode(L"oak");
+    oak = addCode(L"oak");
+    oak->CreateCodeInstance(false)->SetOwner(line);
   });
   const struct {
     std::function<void()> work;
@@ -157,12 +161,26 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
          addCode(L"oak");
        },
        "CodeDescriptor oak"},
+      {[&] { DbCodeDescriptorRefC(oak).DeleteObject(); }, "CodeDescriptor oak"},
+      {[&] {
+         for (int i = 0; i < 2; ++i) {
+           auto* const height =
+               DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(&job->database);
+           height->SetAttrDescrName(L"height");
+           height->SetCodeDescriptor(oak);
+         }
+       },
+       "CodeAttributeDescriptor height"},
+      {[&] { DbAbstractPointC::CreateAbstractPoint(&job->database)->SetPointId(L"P5"); },
+       "AbstractPoint P5"},
+      {[&] { addPosition(L"P\n6"); }, "TechPoint P\n6"},
+      {[&] { addPosition(L""); }, "TechPoint"},
       {[&] { DbZNTMeasurementC::CreateZNTMeasurement(&job->database); }, "ZNTMeasurement"}};
   for (const auto& each : cases) {
     std::string message;
     try {
       commit(each.work);
-    } catch (const ConstraintErrorC& error) {
+    } catch (const DbErrorC& error) {
       message = error.what();
     }
     EXPECT_TRUE(message.ends_with("\t\tObject: " + each.name + '\n')) << message;

@@ -15,6 +15,7 @@ struct AbstractPoints {
   using Filter = KV7_PNTFILTER;
   static constexpr KV7_RECTYPE type = KV7_RECTYPE::PointInfo;
   static constexpr KeyOrderT orders[] = {byNumber(KV7_KEYTYPE::PointNumber)};
+  static constexpr auto nameOf = &Object::getPointId;
 
   /// The status shares its field with flags of the library.
   static constexpr std::uint16_t libraryFlags =

@@ -16,6 +16,7 @@ struct AttributeDescriptors {
   static constexpr KeyOrderT orders[] = {
       byNumber(KV7_KEYTYPE::AttributeDescriptorNumber),
       orderBy<&Structure::CDeNum>(KV7_KEYTYPE::AttributeDescriptorCode)};
+  static constexpr auto nameOf = &Object::getAttrDescrName;
   static constexpr DumpT dump = {">>>>>> STORED CODE ATTRIBUTE DESCRIPTORS >>>>>\n\n",
                                  "ADeNum | ADeName  |  Flags   | CDeNum \n", 74};
 

@@ -69,6 +69,7 @@ struct CodeDescriptors {
       orderBy<&Structure::CDeUsageT>(KV7_KEYTYPE::CodeDescriptorUsageTime),
       orderBy<&Structure::CDeSCut>(KV7_KEYTYPE::CodeDescriptorShortcut),
       orderBy<&Structure::CDeGrpNum>(KV7_KEYTYPE::CodeDescriptorGroup)};
+  static constexpr auto nameOf = &Object::getCodeId;
   static constexpr DumpT dump = {">>>>>> STORED CODE DESCRIPTORS >>>>>\n\n",
                                  "CDeNum | CDeID  |    CDeDescr    | CDeGrpNum | CDeIntUse |   "
                                  "CDeSCut   | CDeUsageT | CDeModT \n",

@@ -14,6 +14,7 @@ struct CodeGroups {
   static constexpr KV7_RECTYPE type = KV7_RECTYPE::CodeGroup;
   static constexpr KeyOrderT orders[] = {byNumber(KV7_KEYTYPE::CodeGroupNumber),
                                          orderBy<&Structure::CGrpName>(KV7_KEYTYPE::CodeGroupName)};
+  static constexpr auto nameOf = &Object::getName;
   static constexpr DumpT dump = {">>>>>> STORED CODE GROUPS >>>>>\n\n",
                                  "CGrpNum | CGrpName  |    CGrpFlag    \n", 74};
 

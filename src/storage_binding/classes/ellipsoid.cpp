@@ -14,6 +14,7 @@ struct Ellipsoids {
   static constexpr KV7_RECTYPE type = KV7_RECTYPE::Ellipsoid;
   static constexpr KeyOrderT orders[] = {byNumber(KV7_KEYTYPE::EllipsoidNumber),
                                          orderBy<&Structure::name>(KV7_KEYTYPE::EllipsoidName)};
+  static constexpr auto nameOf = &Object::getName;
 
   static void write(const Object& ellipsoid, Structure& record) {
     record.modificationTime = ellipsoid.getLastModified();

@@ -121,6 +121,7 @@ struct Features {
       orderBy<&Structure::geometryType, &Structure::FeaTy, &Structure::FeatId>(
           KV7_KEYTYPE::FeatureTypes),
       byNumber(KV7_KEYTYPE::Spatial)};
+  static constexpr auto nameOf = &Object::getFeatureId;
   static constexpr DumpT dump = {
       ">>>>>> STORED Features >>>>>\n\n",
       "FeatNu |  FeatId   | ApplN | FeaTy | Color | PntKi | Status    | Time \n", 74};

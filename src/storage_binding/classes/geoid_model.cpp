@@ -14,6 +14,7 @@ struct GeoidModels {
   static constexpr KV7_RECTYPE type = KV7_RECTYPE::GeoidModel;
   static constexpr KeyOrderT orders[] = {byNumber(KV7_KEYTYPE::GeoidModelNumber),
                                          orderBy<&Structure::name>(KV7_KEYTYPE::GeoidModelName)};
+  static constexpr auto nameOf = &Object::getName;
   static constexpr std::uint8_t onlyKind = 2;
 
   static void write(const Object& model, Structure& record) {

@@ -15,6 +15,7 @@ struct Attachments {
   static constexpr KeyOrderT orders[] = {
       byNumber(KV7_KEYTYPE::AttachmentNumber),
       orderBy<&Structure::Identifier>(KV7_KEYTYPE::AttachmentIdentifier)};
+  static constexpr auto nameOf = &Object::getIdentifier;
   static constexpr DumpT dump = {
       ">>>>>> STORED JOB ATTACHMENTS >>>>>\n\n",
       " RecNum | Kind | Identifier       | BLOB-size | Attached file   \n", 74};

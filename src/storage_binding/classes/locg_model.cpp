@@ -15,6 +15,7 @@ struct LocalGridModels {
   static constexpr KeyOrderT orders[] = {
       byNumber(KV7_KEYTYPE::LocalGridModelNumber),
       orderBy<&Structure::name>(KV7_KEYTYPE::LocalGridModelName)};
+  static constexpr auto nameOf = &Object::getName;
 
   static void write(const Object& model, Structure& record) {
     record.modificationTime = model.getLastModified();

@@ -31,6 +31,7 @@ struct Projections {
   static constexpr KV7_RECTYPE type = KV7_RECTYPE::MapProjection;
   static constexpr KeyOrderT orders[] = {byNumber(KV7_KEYTYPE::MapProjectionNumber),
                                          orderBy<&Structure::name>(KV7_KEYTYPE::MapProjectionName)};
+  static constexpr auto nameOf = &Object::getName;
   static constexpr DumpT dump = {
       "(The method KV7ProjectionMapperC::printDBG() is not yet implemented)\n\n"};
 

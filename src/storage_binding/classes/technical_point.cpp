@@ -80,6 +80,11 @@ struct TechnicalPoints {
       "HghtK | QuCls | ApNum | InstG |  Time    |    X     |    Y     |    Z      \n",
       173};
 
+  static const wchar_t* nameOf(const Object& point) {
+    const AbstractPointC* const abstractPoint = point.getAbstractPoint().ptr();
+    return abstractPoint ? abstractPoint->getPointId() : L"";
+  }
+
   static void write(const Object& point, Structure& record) {
     KV7_COORD& coord = record.coord;
     coord.PntNum = point.getObjectId().getUniqueId();

@@ -25,6 +25,7 @@ struct Transformations {
   static constexpr KeyOrderT orders[] = {
       byNumber(KV7_KEYTYPE::TransformationNumber),
       orderBy<&Structure::name>(KV7_KEYTYPE::TransformationName)};
+  static constexpr auto nameOf = &Object::getName;
   static constexpr DumpT dump = {
       "(The method KV7TransformationMapperC::printDBG() is not yet implemented)\n\n"};
   static constexpr bool refusesAsConstraint = true;

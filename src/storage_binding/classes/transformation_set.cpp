@@ -20,6 +20,7 @@ struct TransformationSets {
   static constexpr KeyOrderT orders[] = {
       byNumber(KV7_KEYTYPE::TransformationSetNumber),
       orderBy<&Structure::name>(KV7_KEYTYPE::TransformationSetName)};
+  static constexpr auto nameOf = &Object::getName;
   static constexpr DumpT dump = {
       "(The method KV7TransformationSetMapperC::printDBG() is not yet implemented)\n\n"};
 

@@ -15,6 +15,7 @@ struct Vectors {
   static constexpr KV7_RECTYPE type = KV7_RECTYPE::Vector;
   static constexpr KeyOrderT orders[] = {byNumber(KV7_KEYTYPE::VectorNumber),
                                          orderBy<&Structure::VectorID>(KV7_KEYTYPE::VectorId)};
+  static constexpr auto nameOf = &Object::getVectorId;
   static constexpr DumpT dump = {">>>>>> STORED VECTORS >>>>>\n\n",
                                  "VecNum | VectorID         | HDistMode | dHorizDist     \n", 55};
 
