@@ -186,8 +186,9 @@ Status Job::openRecordFile(int number) {
       patiently(file, [&] { return IDX_Open(file, path(number), openMode, 2, keys); });
   if (status != engine::Status::ok) {
     const FileError error = file.systemError();
-    if (error != FileError::accessDenied && error != FileError::readOnlyMedium &&
-        error != FileError::diskFull) {
+    // What a crash has left in the file may find no room either.
+    if (status != engine::Status::writeFailed && error != FileError::accessDenied &&
+        error != FileError::readOnlyMedium && error != FileError::diskFull) {
       return status == engine::Status::outOfMemory ? Status::noMemory : Status::invalidData;
     }
     if (IDX_Open(file, path(number), 'E', 1, keys) != engine::Status::ok) {
