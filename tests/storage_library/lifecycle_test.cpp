@@ -277,6 +277,14 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
     EXPECT_EQ(KV7_Close(handle), KV7_CANNOT_CLOSE);
   }
   EXPECT_EQ(codes(handle), 2U);
+  KV7_SECLEVEL level{};
+  {
+    TestDisk disk(false);
+    disk.failAt(1, platform::FileError::diskFull, 0, true);
+    EXPECT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::High), KV7_DISK_FULL);
+  }
+  EXPECT_EQ(KV7_GetSecurityLevel(handle, level), KV7_OK);
+  EXPECT_EQ(level, KV7_SECLEVEL::Low);  // changes go on to wait
 
   // Nor does it keep others from giving their handles.
   ASSERT_EQ(addToMap(handle, 1), KV7_OK);

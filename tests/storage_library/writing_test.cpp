@@ -592,6 +592,44 @@ TEST_F(Writing, ReadingNeedsNoRoomOnTheDisk) {
   EXPECT_EQ(KV7_Add(job, instrument), KV7_CANNOT_WRITE_FILE);
 }
 
+// What is safe already may still have to go to its place, for which some disks need room, too.
+TEST_F(Writing, WhatACrashHasLeftIsReadOnAFullDisk) {
+  struct FullDisk : platform::FileHook {
+    FullDisk() : previous(platform::setFileHook(this)) {}
+    ~FullDisk() override { platform::setFileHook(previous); }
+    Verdict before(const platform::FileEvent& event) override {
+      return {event.call == platform::FileCall::write ? platform::FileError::diskFull
+                                                      : platform::FileError::none};
+    }
+    platform::FileHook* previous;
+  };
+  add(KV7_FREECODE{0, 0, 1});
+  ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
+  DiskImage file(directory + "Job.X03");
+  {
+    TestDisk disk;
+    add(KV7_FREECODE{0, 0, 2});
+    for (const DiskEvent& event : disk.events()) {
+      file.apply(event);
+      if (event.call == platform::FileCall::writeFlushed) {  // the process dies
+        break;
+      }
+    }
+  }
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  putFile(file.path(), file.afterKill());
+  short handle = 0;
+  {
+    const FullDisk disk;
+    handle = open("Job");
+    EXPECT_EQ(count(FreeCode, handle), 2U);
+    KV7_FREECODE code;
+    EXPECT_NE(KV7_Add(handle, code), KV7_OK);
+  }
+  add(KV7_FREECODE{0, 0, 3}, handle);
+  EXPECT_EQ(count(FreeCode, handle), 3U);
+}
+
 // Each read fails once. A name that could not be looked for may be taken.
 TEST_F(Writing, WhatCannotBeReadIsNotMissing) {
   struct FailingRead : platform::FileHook {

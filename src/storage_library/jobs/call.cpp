@@ -80,6 +80,11 @@ Status Call::change(int number) {
     if (const Status status = outer_->change(number); status != Status::ok) {
       return status;
     }
+  } else if (job_.file(number).readOnly()) {  // the disk may have room by now
+    (void)job_.close(number);
+    if (const Status status = job_.open(number); status != Status::ok) {
+      return status;
+    }
   }
   changes_.reserve(changes_.size() + 1);
   std::unique_ptr<Change> change(new Change{number, IDX_BRACKET(job_.files_[number])});

@@ -186,8 +186,9 @@ Status Job::openRecordFile(int number) {
       patiently(file, [&] { return IDX_Open(file, path(number), openMode, 2, keys); });
   if (status != engine::Status::ok) {
     const FileError error = file.systemError();
-    if (error != FileError::accessDenied && error != FileError::readOnlyMedium &&
-        error != FileError::diskFull) {
+    // What a crash has left in the file may find no room either.
+    if (status != engine::Status::writeFailed && error != FileError::accessDenied &&
+        error != FileError::readOnlyMedium && error != FileError::diskFull) {
       return status == engine::Status::outOfMemory ? Status::noMemory : Status::invalidData;
     }
     if (IDX_Open(file, path(number), 'E', 1, keys) != engine::Status::ok) {
@@ -487,12 +488,14 @@ Status Job::closeFiles() {
 
 Status Job::setSecurityLevel(KV7_SECLEVEL level) {
   if (level != KV7_SECLEVEL::Low && flushGeometry() != Status::ok) {
-    return Status::invalidData;
+    return Status::diskFull;
   }
+  // Files in which changes still wait would let later ones wait, too.
+  onFailure([this, before = securityLevel] { (void)setSecurityLevel(before); });
   Status result = Status::ok;
   for (int number = 0; number < fileCount && commits_ && level != KV7_SECLEVEL::Low; ++number) {
     if (IDX_HasWaiting(files_[number]) && change(number) != Status::ok) {
-      result = Status::invalidData;  // it waits on
+      result = Status::diskFull;  // it waits on
     }
   }
   securityLevel = level;
@@ -505,7 +508,7 @@ Status Job::setSecurityLevel(KV7_SECLEVEL level) {
             ? geometry_->SetSecurityLevel(geometryLevel(level)) >= 0
             : IDX_SetSecurityLevel(files_[number], engineLevel(level)) == engine::Status::ok;
     if (!isSet) {
-      result = Status::invalidData;
+      result = Status::diskFull;
     }
   }
   spatialIndex_->setSecurityLevel(geometryLevel(level));
