@@ -2,7 +2,7 @@
 //
 // The library's search only goes forwards, and all copies of an iterator share it. So the walk
 // keeps the numbers that it was given: steps back, the last record and copies come from there. The
-// library ends the search when it begins another one and the last copy is gone.
+// library ends the search when it begins others and the last copy is gone.
 //
 // A few records that a filter leaves, found in the order of another index, are walked in the same
 // way.

@@ -171,8 +171,8 @@ bool KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
   };
   bool isWhole = list({*stored_, selection_, *selection_->orderOfFew()});
   const std::size_t tested = numbers.size();
-  if (const auto& others = selection_->besidesFew(); others && isWhole) {
-    isWhole = list({*stored_, others, others->order(0)});
+  for (const auto& others : selection_->besidesFew()) {
+    isWhole = isWhole && list({*stored_, others, others->order(0)});
   }
   if (!isWhole || numbers.size() != tested) {
     only = nullptr;

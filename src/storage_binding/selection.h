@@ -99,7 +99,7 @@ public:
   void fewBesides(const typename FieldAccess<field>::Value& value) {
     const auto others = std::make_shared<SelectionC>(stored_, database_);
     others->parent<field>(value);
-    others_ = others;
+    others_.push_back(others);
   }
 
   // ---- For walks
@@ -114,8 +114,8 @@ public:
   const KeyOrderT& order(std::uint32_t sortKind) const;
   /// The order in which a few records are found at once; null when there may be many.
   const KeyOrderT* orderOfFew() const;
-  /// What may pass besides them, or null.
-  const std::shared_ptr<const SelectionC>& besidesFew() const { return others_; }
+  /// What may pass besides them.
+  const std::vector<std::shared_ptr<const SelectionC>>& besidesFew() const { return others_; }
   /// How many fields at the beginning of an order's key have one value, and a record with them.
   std::size_t fixedFields(const KeyOrderT& order) const;
   const RecordC& sample() const { return sample_; }
@@ -132,7 +132,7 @@ private:
   std::vector<std::unique_ptr<AnyFilterC>> rest_;
   bool (*isWanted_)(const void* record) = nullptr;
   const KeyOrderT* few_ = nullptr;
-  std::shared_ptr<const SelectionC> others_;
+  std::vector<std::shared_ptr<const SelectionC>> others_;
   bool hasParent_ = false;
   bool isEmpty_ = false;
   bool isOffMap_ = false;

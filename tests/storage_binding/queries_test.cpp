@@ -591,10 +591,11 @@ TEST_F(QueriesTest, Features) {
   const GMP::RefCountPtrC<GMP::SpatialReferenceC> reference(new GMP::GeographicCoordinateSystemC);
   reference->SetCoordinateReferenceSystem(onMap);
   const auto placeOf = [](const FeatureC& object) {
-    return dynamic_cast<const GMP::MultipointC&>(*object.getGeometry())
-        .GetPoint(0)
-        ->GetVertex()
-        .GetX();
+    GMP::EnvelopeC envelope;
+    (void)dynamic_cast<const GMP::GeometryC&>(*object.getGeometry()).GetEnvelope(envelope);
+    double place = 0, others = 0;
+    envelope.GetXYCoords(place, others, others, others);
+    return place;
   };
   compare<FeatureC>(
       {[&](FeatureC& object, std::uint32_t index) {
@@ -604,11 +605,20 @@ TEST_F(QueriesTest, Features) {
          object.setModificationTime(time());
          object.setFeatureType(static_cast<std::uint8_t>(below(3)));
          object.modifyStatus(below(4) * 0x200, 0);  // bits that leave the geometry alone
-         if (below(2) != 0) {
-           const GMP::RefCountPtrC<GMP::MultipointC> geometry(new GMP::MultipointC);
-           const double place = below(9);
+         const double place = below(9);
+         FeatureC::GeometryPtrC geometry;
+         if (const std::uint32_t kind = below(4); kind == 0) {  // which the map does not have
+           const GMP::RefCountPtrC<GMP::TerrainModelC> terrain(new GMP::TerrainModelC);
+           const GMP::VertexC vertex(place, place, 0);
+           terrain->SetTriangles({&vertex, 1}, {});
+           geometry = terrain;
+         } else if (kind < 3) {
+           const GMP::RefCountPtrC<GMP::MultipointC> group(new GMP::MultipointC);
            const GMP::Point3DC point(place, place, 0);
-           geometry->AddPoints({&point, 1});
+           group->AddPoints({&point, 1});
+           geometry = group;
+         }
+         if (geometry) {
            geometry->SetSpatialReference(reference.get());
            object.setGeometry(geometry);
            object.setGeometryType(geometry->GetGeometryType());

@@ -150,6 +150,9 @@ TEST_F(Writing, Sessions) {
   KV7_SESSIONINFO byNumber{1};
   EXPECT_EQ(KV7_DelByKey(job, byNumber), KV7_OK);
   EXPECT_STREQ(byNumber.text2, "changed");
+  setText(session.name, "third");
+  ASSERT_EQ(KV7_Add(job, session), KV7_OK);
+  EXPECT_EQ(session.number, 3);  // a satellite point may still name the deleted one
   byNumber.number = 1000;
   EXPECT_EQ(DBM_Update(job, byNumber), KV7_NOT_FOUND);
 }

@@ -74,7 +74,10 @@ void selectRectangle(const FeatureRectangleFilterC& filter, SelectionC& selectio
   rectangle.isSet = 1;
   putRectangle(rectangle.rectangle, filter.getRectangle());
   selection.few(FeatureTypes::SC_SPATIAL);
-  selection.fewBesides<&KV7_FEATURE::geometryType>(GMP::GeometryBaseC::Unknown);
+  using enum GMP::GeometryBaseC::TypeT;
+  for (const auto notOnMap : {Unknown, Point, TerrainModel}) {
+    selection.fewBesides<&KV7_FEATURE::geometryType>(notOnMap);
+  }
 }
 
 void selectGroups(const FeatureCodeGroupFilterC& filter, SelectionC& selection) {

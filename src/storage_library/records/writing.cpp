@@ -113,8 +113,10 @@ Status addRecord(Job& job, const RecordClass& row, void* structure) {
   }
   record = StoredRecord(row);
   status = record.takeFrom(structure);
-  if (row.id == KV7_RECTYPE::Session) {  // its numbers are always new
-    record.number = 0;
+  // Satellite points, which their session does not count, may still name a deleted one.
+  if (status == Status::ok && row.id == KV7_RECTYPE::Session &&
+      !succeeded(IDX_NextSerial(job.file(row), record.number))) {
+    status = Status::invalidData;
   }
   if (status == Status::ok) {
     status = KV7_InsertCurrent(job, record);
