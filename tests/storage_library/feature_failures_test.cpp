@@ -201,10 +201,26 @@ TEST_F(FeatureFailures, ALostPartsFileCostsOnlyWhatWasInIt) {
   EXPECT_EQ(geometryOf(read(large, handle))->GetGeometryType(), 4);
 
   ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  bytes = getFile(path);
+  Geometry lost;
+  for (const Bytes& damaged : {Bytes(), Bytes(bytes.size(), 0)}) {
+    putFile(path, damaged);
+    handle = open("Job");
+    EXPECT_EQ(geometryOf(read(small, handle))->GetGeometryType(), 4);
+    EXPECT_EQ(read(large, handle).GetGeometry(lost), KV7_INVALID_DATA);
+    KV7_FEATURE refused = feature("refused", longLine(largeLine, 4).get());
+    EXPECT_EQ(KV7_Add(handle, refused, 0), KV7_INVALID_DATA);
+    addFeature("small" + std::to_string(damaged.size()), longLine(3, 5).get(), 0, handle);
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+  putFile(path, bytes);
+  handle = open("Job");
+  EXPECT_EQ(geometryOf(read(large, handle))->GetGeometryType(), 4);
+
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
   ASSERT_EQ(platform::removeFile(path), platform::FileError::none);
   handle = open("Job");
   EXPECT_EQ(geometryOf(read(small, handle))->GetGeometryType(), 4);
-  Geometry lost;
   EXPECT_EQ(read(large, handle).GetGeometry(lost), KV7_INVALID_DATA);
   more.key = 0;
   setText(more.FeatId, "again");
@@ -247,7 +263,7 @@ TEST_F(FeatureFailures, ComeBackToTheMapWhenTheirFilesDo) {
   const std::uint32_t number = addFeature("line", longLine(3, 1).get());
   ASSERT_EQ(KV7_Close(job), KV7_OK);
   ASSERT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
-  const std::string path = directory + "Job.X24";
+  const std::string path = directory + "Job.X16";
   const Bytes whole = getFile(path);
   putFile(path, Bytes(whole.size(), 'x'));
   short handle = open("Job");

@@ -160,6 +160,9 @@ Status KV7_StoreFeatureParts(Job& job, const GMP::RefCountPtrC<GMP::GeometryBase
   }
   if (terrain || (lists.size() > 0 && size >= GMP::DataFileC::GetMaxObjectSize())) {
     Status status = job.open(geometryFile);
+    if (status != Status::ok) {
+      return status;
+    }
     const WithoutFlush together(*job.geometry());
     job.hasNewGeometry = true;
     // When any later step fails, whatever was written of it goes again, unless the record that
@@ -170,7 +173,7 @@ Status KV7_StoreFeatureParts(Job& job, const GMP::RefCountPtrC<GMP::GeometryBase
         written->remove(job);
       }
     });
-    if (status == Status::ok && terrain) {
+    if (terrain) {
       status = storeTerrain(job, *terrain, *written);
     }
     for (std::size_t i = 0; status == Status::ok && i < lists.size(); ++i) {

@@ -134,9 +134,10 @@ Status Job::open(int number) {
   if (number == featureFile) {
     Status status = openGeometry();
     if (status == Status::noFile && platform::fileExists(path(featureFile))) {
-      status = createGeometry();  // it was lost, and the large geometries with it, but no more
+      status = createGeometry();
     }
-    if (status != Status::ok) {
+    // When it was lost or is damaged, the large geometries are gone with it, but no more.
+    if (status == Status::noFile || status == Status::noMemory) {
       return status;
     }
   }
