@@ -348,9 +348,16 @@ TEST_F(TransactionTest, ObjectsStayOutOfAnotherDatabase) {
 
   job.connection.removeDatabase("B");
   reopen("B");  // a new one
-  store(job.database, 300);
+  const d_RefC<NoteC> noteInNext = store(job.database, 300);
   transaction.begin();
   EXPECT_EQ(errorOf([&] { noteInB.ptr(); }), ERR_Database_Closed);
+  transaction.abort();
+
+  job.database.close();
+  job.connection.createDatabase("B");  // another program has removed it
+  job.database.open("B", AS_Read_Write);
+  transaction.begin();
+  EXPECT_EQ(errorOf([&] { noteInNext.ptr(); }), ERR_Database_Closed);
 }
 
 // Nobody would write its changes.
