@@ -648,7 +648,8 @@ bool KV7_IsGeometryUpdateOnTheFlyForced();
 
 short KV7_GetPrimaryKey(short handle, KV7_PNTINFO& point);
 short KV7_GetPrimaryKey(short handle, KV7_PNTCOORD& point);
-/// The number of the point itself while that has no coordinate yet.
+/// The number of the point itself while that has no coordinate, unless a measurement still names a
+/// former one.
 short KV7_GetPrimaryKey(short handle, KV7_COORD& coordinate);
 short KV7_GetPrimaryKey(short handle, KV7_FEATURE& feature);
 

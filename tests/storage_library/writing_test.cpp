@@ -117,6 +117,11 @@ TEST_F(Writing, NumbersAreReservedAndTaken) {
   coordinate.APntNum = insert(job, Point, point);
   ASSERT_EQ(KV7_GetPrimaryKey(job, coordinate), KV7_OK);
   EXPECT_EQ(coordinate.PntNum, coordinate.APntNum);
+  KV7_ZNT_MEASUREMENT ofFormerOne;
+  ofFormerOne.ReTPN = coordinate.APntNum;
+  insert(job, ZntMeasurement, ofFormerOne);
+  ASSERT_EQ(KV7_GetPrimaryKey(job, coordinate), KV7_OK);
+  EXPECT_GT(coordinate.PntNum, coordinate.APntNum);
   coordinate.APntNum = addPoint("Q");
   ASSERT_EQ(KV7_GetPrimaryKey(job, coordinate), KV7_OK);
   EXPECT_GT(coordinate.PntNum, coordinate.APntNum);

@@ -200,7 +200,8 @@ Status reserveNumber(Job& job, const RecordClass& row, void* structure) {
       if (status != Status::ok) {
         return status;
       }
-      if ((record.as<PointRecord>().data.info.InfFlg & hasCoordinate) == 0) {
+      if ((record.as<PointRecord>().data.info.InfFlg & hasCoordinate) == 0 &&
+          !KV7_IsNumberNamed(job, row.id, point)) {
         row.setNumber(structure, point);
         return Status::ok;
       }
