@@ -43,6 +43,15 @@ TechnicalPointC* addPoint(d_DatabaseC& job, const wchar_t* id) {
   return position;
 }
 
+PointResultC* addResult(const ApplicationC* application, const d_RefC<TechnicalPointC>& point) {
+  auto* const result =
+      createObject<PointResultC>(application->getObjectId().getDatabase().getDatabase());
+  result->setApplication(d_RefC<ApplicationC>(application));
+  result->setTechnicalPoint(point);
+  result->setRoleName("seen");
+  return result;
+}
+
 std::uint32_t importDay(OpenJob& field, OpenJob& office, JobImportMementoC& memento) {
   return JobC::importApplications(&field.database, &office.database, memento, nullptr, false);
 }
@@ -204,17 +213,16 @@ TEST_F(ImportedTest, DeletedPointsStopNothing) {
 
 // The office deletes a point that came in the morning; work of the afternoon names it.
 TEST_F(ImportedTest, WhatNewWorkNamesComesAgain) {
-  d_RefC<TechnicalPointC> seen;
+  d_RefC<TechnicalPointC> seen, other;
   const auto measure = [&](const wchar_t* name) {
-    auto* const result = createObject<PointResultC>(&field->database);
-    result->setApplication(
-        d_RefC<ApplicationC>(createObject<ApplicationC>(&field->database, name, 0, 15000)));
-    result->setTechnicalPoint(seen);
-    result->setRoleName("station");
+    auto* const application = createObject<ApplicationC>(&field->database, name, 0, 15000);
+    addResult(application, seen)
+        ->getGenericPointResData("Data")
+        ->setVariant("other", VariantC(VariantC::VT_TechPointRef, other));
   };
   inTransaction([&] {
     seen = addPoint(field->database, L"SEEN");
-    addPoint(field->database, L"OTHER");
+    other = addPoint(field->database, L"OTHER");
     measure(L"Morning");
   });
   importDay(*field, *office, memento);

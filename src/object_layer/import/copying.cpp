@@ -169,14 +169,19 @@ void CopyingC::fill(Pair pair) {
   copyChildren(*pair.original);
 }
 
-// Nothing keeps what a result names from being deleted: the copy's reference is null then.
+// Nothing keeps what a result names from being deleted, here or there: the copy's reference is null
+// then.
 void CopyingC::setResultReferences(const GenericResultC& from, GenericResultC& to) {
   for (const auto& [key, value] : from.getPairs()) {
     if (value.isReference()) {
-      const d_Ref_AnyC& target = value.getReference();
-      const bool isFeature = value.getValueType() == VariantTypes::VT_FeatureRef;
-      to.setVariantIntern(
-          key.c_str(), VariantC(value.getValueType(), isFeature ? lookUp(target) : copy(target)));
+      d_Ref_AnyC copied = lookUp(value.getReference());
+      if (copied.is_null() && value.getValueType() != VariantTypes::VT_FeatureRef) {
+        copied = copy(value.getReference());
+      }
+      if (!copied.IsInDB()) {
+        copied.clear();
+      }
+      to.setVariantIntern(key.c_str(), VariantC(value.getValueType(), copied));
     }
   }
 }
