@@ -306,6 +306,47 @@ TEST_F(ImportedTest, GoesOnWhenTheCauseIsMended) {
   });
 }
 
+// An application whose first measurement is refused.
+TEST_F(ImportedTest, WhatIsRefusedLeavesNothing) {
+  const ApplTypeFilterC survey(15000, false);
+  inTransaction([&] {
+    recordDay(field->database, 1);
+    d_TransactionC::current()->checkpoint();
+    const auto application = d_ExtentC<ApplicationC>(&field->database).select_element(&survey);
+    application->setInstrumentInfo({});
+    application->setInstrumentSetup({});
+    addPoint(office->database, L"STATION");
+  });
+  EXPECT_EQ(errorOf([&] {
+              JobC::importApplications(&field->database, &office->database, memento, &survey,
+                                       false);
+            }),
+            ERR_Duplicate_Key);
+  inTransaction([&] { EXPECT_EQ(expectWhole(office->database), 1u); });
+}
+
+// The office deletes the half that has come.
+TEST_F(ImportedTest, AnApplicationComesAgainForTheRestOfItsLog) {
+  inTransaction([&] {
+    const auto* const application = createObject<ApplicationC>(&field->database, L"A", 0, 15000);
+    for (const wchar_t* const id : {L"P1", L"P2"}) {
+      addResult(application, d_RefC<TechnicalPointC>(addPoint(field->database, id)));
+    }
+    addPoint(office->database, L"P2");
+  });
+  EXPECT_EQ(errorOf([&] { importDay(*field, *office, memento); }), ERR_Duplicate_Key);
+  inTransaction([&] {
+    d_ExtentC<PointResultC>(&office->database).select_element(nullptr).delete_object();
+    d_ExtentC<ApplicationC>(&office->database).select_element(nullptr).delete_object();
+    const TechPointIdFilterC own(L"P2", false);
+    d_ExtentC<TechnicalPointC>(&office->database)
+        .select_element(&own)
+        ->getAbstractPoint()
+        ->setPointId(L"OWN");
+  });
+  EXPECT_EQ(importDay(*field, *office, memento), 4u);  // application, result, point, position
+}
+
 namespace {
 
 const ChildProgram importer("importer", [](ChildContext& context) {

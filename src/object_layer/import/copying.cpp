@@ -84,8 +84,9 @@ d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
   return copied;
 }
 
-void CopyingC::completeApplication(const d_Ref_AnyC& source) {
-  d_ObjectC* const copied = lookUp(source).resolve();
+void CopyingC::bringApplication(const d_Ref_AnyC& source) {
+  const d_Ref_AnyC known = lookUp(source);
+  d_ObjectC* const copied = (known.IsInDB() ? known : make(source)).resolve();
   if (copied) {
     copied->mark_modified();
     fill({source.resolve(), copied});
@@ -112,8 +113,19 @@ d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
   if (const d_Ref_AnyC known = lookUp(source); !known.is_null() && !isDeleted(known)) {
     return known;
   }
+  return make(source);
+}
+
+d_Ref_AnyC CopyingC::make(const d_Ref_AnyC& source) {
   d_ObjectC* const original = source.IsInDB() ? source.resolve() : nullptr;
-  if (!original || hasLostItsPoint(*original)) {
+  if (!original) {
+    return {};
+  }
+  if (hasLostItsPoint(*original)) {  // what it was made with comes all the same
+    const ListedPartsC parts(*original);
+    for (const d_Ref_AnyC* const reference : parts.references) {
+      copy(*reference);
+    }
     return {};
   }
   std::unique_ptr<d_ObjectC> made(original->clone());
