@@ -140,12 +140,14 @@ TEST_F(ImportedTest, CodeListsAreCompleted) {
     code->setCodeGroup(d_RefC<CodeGroupC>(group));
     return code;
   };
+  d_RefC<CodeGroupC> walls;
   inTransaction([&] {
     const CodeGroupC* const trees = addGroup(*field, L"Trees");
     for (int i = 0; i < 1500; ++i) {
       addCode(*field, (L"T" + std::to_wstring(i)).c_str(), trees);
     }
-    addCode(*field, L"WALL", addGroup(*field, L"Walls"))->setShortCut(7);
+    walls = d_RefC<CodeGroupC>(addGroup(*field, L"Walls"));
+    addCode(*field, L"WALL", walls.ptr())->setShortCut(7);
     addCode(*office, L"T100", addGroup(*office, L"Trees"));
     addCode(*office, L"FENCE", nullptr)->setShortCut(7);
   });
@@ -158,6 +160,20 @@ TEST_F(ImportedTest, CodeListsAreCompleted) {
   EXPECT_EQ(count<CodeGroupC>(*office), 2u);
   EXPECT_EQ(count<CodeDescriptorC>(*office), 1501u);
   inTransaction([&] { expectWhole(office->database); });
+
+  // The office makes the group anew before the next code of it comes.
+  inTransaction([&] {
+    d_Ref_AnyC copy;
+    memento.mapReference(walls, copy);
+    copy.delete_object();
+    d_TransactionC::current()->checkpoint();
+    addGroup(*office, L"Walls");
+    addCode(*field, L"BRICK", walls.ptr());
+  });
+  EXPECT_EQ(JobC::importCodeDescriptors(&field->database, &office->database, memento, copied, found,
+                                        nullptr),
+            1u);
+  inTransaction([&] { EXPECT_EQ(expectWhole(office->database), 1504u); });
 }
 
 // Jobs and the systems that the jobs of a directory share are alike here.

@@ -292,19 +292,17 @@ std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* dest
   checkDatabases(source, destination);
   ImportC run(memento, *destination);
   CodeListC present(*destination);
-  const auto isNew = [&](const d_Ref_AnyC& object) {
-    return run.copying.lookUp(object).is_null() && object.IsInDB();
-  };
+  // Somebody may have deleted a group and made it anew.
   const auto addGroup = [&](const auto& at) {
     const d_RefC<CodeGroupC> group = at.current();
-    if (isNew(group)) {
+    if (!run.copying.lookUp(group).IsInDB() && group.IsInDB()) {
       const d_Ref_AnyC found = present.findGroup(*group.ptr());
       found.is_null() ? void(run.copying.bring(group)) : memento.note(group, found);
     }
   };
   const auto addCode = [&](const auto& at) {
     const d_RefC<CodeDescriptorC> code = at.current();
-    if (!isNew(code)) {
+    if (!run.copying.lookUp(code).is_null() || !code.IsInDB()) {
       return;
     }
     if (present.hasShortCut(*code.ptr())) {  // of another code, as it may be
