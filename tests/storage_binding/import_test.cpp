@@ -315,6 +315,15 @@ TEST_F(ImportedTest, GoesOnWhenTheCauseIsMended) {
     const auto own = d_ExtentC<TechnicalPointC>(&office->database).select_element(&taken);
     own->getAbstractPoint()->setPointId(L"OWN");
   });
+  inTransaction([&] {  // the field goes on
+    const ApplTypeFilterC survey(15000, false);
+    const VariantC station(VariantC::VT_TechPointRef,
+                           d_ExtentC<TechnicalPointC>(&field->database).select_element(nullptr));
+    d_ExtentC<ApplicationC>(&field->database)
+        .select_element(&survey)
+        ->getGenericResult("Day")
+        ->setVariant("station", station);
+  });
   importDay(*field, *office, memento);
   importPoints(*field, *office, memento);
   inTransaction([&] {

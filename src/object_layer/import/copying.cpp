@@ -87,11 +87,17 @@ d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
 void CopyingC::bringApplication(const d_Ref_AnyC& source) {
   const d_Ref_AnyC known = lookUp(source);
   d_ObjectC* const copied = (known.IsInDB() ? known : make(source)).resolve();
-  if (copied) {
-    copied->mark_modified();
-    fill({source.resolve(), copied});
-    fillOpen();
+  if (!copied) {
+    return;
   }
+  copied->mark_modified();
+  d_ObjectC* const original = source.resolve();
+  const ListedPartsC from(*original), to(*copied);
+  for (std::size_t i = 0; i < from.results.size(); ++i) {
+    *to.results[i] = *from.results[i];  // there may be more than when the copy was made
+  }
+  fill({original, copied});
+  fillOpen();
 }
 
 d_Ref_AnyC CopyingC::lookUp(const d_Ref_AnyC& source) const {
