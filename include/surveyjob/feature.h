@@ -187,8 +187,8 @@ struct FeatureRectangleFilterKind {
 
 /// Features whose geometry touches a rectangle of its own system, as with points. Those without
 /// geometry pass, too. The order by place has neither these nor terrain models. The first ordinate
-/// of a corner is its north.
-/// ERR_Wrong_Coordinate_System from a query when CheckConsistency gives CR_No_Position.
+/// of a corner is its north. ERR_Wrong_Coordinate_System from a query when CheckConsistency gives
+/// CR_No_Position.
 class DbFeatureRectangleFilterC : public KindHandleC<FeatureRectangleFilterKind>,
                                   public FeatureRectangleFilterTypes {
 public:

@@ -43,6 +43,15 @@ TechnicalPointC* addPoint(d_DatabaseC& job, const wchar_t* id) {
   return position;
 }
 
+PointResultC* addResult(const ApplicationC* application, const d_RefC<TechnicalPointC>& point) {
+  auto* const result =
+      createObject<PointResultC>(application->getObjectId().getDatabase().getDatabase());
+  result->setApplication(d_RefC<ApplicationC>(application));
+  result->setTechnicalPoint(point);
+  result->setRoleName("seen");
+  return result;
+}
+
 std::uint32_t importDay(OpenJob& field, OpenJob& office, JobImportMementoC& memento) {
   return JobC::importApplications(&field.database, &office.database, memento, nullptr, false);
 }
@@ -131,12 +140,14 @@ TEST_F(ImportedTest, CodeListsAreCompleted) {
     code->setCodeGroup(d_RefC<CodeGroupC>(group));
     return code;
   };
+  d_RefC<CodeGroupC> walls;
   inTransaction([&] {
     const CodeGroupC* const trees = addGroup(*field, L"Trees");
     for (int i = 0; i < 1500; ++i) {
       addCode(*field, (L"T" + std::to_wstring(i)).c_str(), trees);
     }
-    addCode(*field, L"WALL", addGroup(*field, L"Walls"))->setShortCut(7);
+    walls = d_RefC<CodeGroupC>(addGroup(*field, L"Walls"));
+    addCode(*field, L"WALL", walls.ptr())->setShortCut(7);
     addCode(*office, L"T100", addGroup(*office, L"Trees"));
     addCode(*office, L"FENCE", nullptr)->setShortCut(7);
   });
@@ -149,6 +160,20 @@ TEST_F(ImportedTest, CodeListsAreCompleted) {
   EXPECT_EQ(count<CodeGroupC>(*office), 2u);
   EXPECT_EQ(count<CodeDescriptorC>(*office), 1501u);
   inTransaction([&] { expectWhole(office->database); });
+
+  // The office makes the group anew before the next code of it comes.
+  inTransaction([&] {
+    d_Ref_AnyC copy;
+    memento.mapReference(walls, copy);
+    copy.delete_object();
+    d_TransactionC::current()->checkpoint();
+    addGroup(*office, L"Walls");
+    addCode(*field, L"BRICK", walls.ptr());
+  });
+  EXPECT_EQ(JobC::importCodeDescriptors(&field->database, &office->database, memento, copied, found,
+                                        nullptr),
+            1u);
+  inTransaction([&] { EXPECT_EQ(expectWhole(office->database), 1504u); });
 }
 
 // Jobs and the systems that the jobs of a directory share are alike here.
@@ -204,17 +229,16 @@ TEST_F(ImportedTest, DeletedPointsStopNothing) {
 
 // The office deletes a point that came in the morning; work of the afternoon names it.
 TEST_F(ImportedTest, WhatNewWorkNamesComesAgain) {
-  d_RefC<TechnicalPointC> seen;
+  d_RefC<TechnicalPointC> seen, other;
   const auto measure = [&](const wchar_t* name) {
-    auto* const result = createObject<PointResultC>(&field->database);
-    result->setApplication(
-        d_RefC<ApplicationC>(createObject<ApplicationC>(&field->database, name, 0, 15000)));
-    result->setTechnicalPoint(seen);
-    result->setRoleName("station");
+    auto* const application = createObject<ApplicationC>(&field->database, name, 0, 15000);
+    addResult(application, seen)
+        ->getGenericPointResData("Data")
+        ->setVariant("other", VariantC(VariantC::VT_TechPointRef, other));
   };
   inTransaction([&] {
     seen = addPoint(field->database, L"SEEN");
-    addPoint(field->database, L"OTHER");
+    other = addPoint(field->database, L"OTHER");
     measure(L"Morning");
   });
   importDay(*field, *office, memento);
@@ -291,11 +315,61 @@ TEST_F(ImportedTest, GoesOnWhenTheCauseIsMended) {
     const auto own = d_ExtentC<TechnicalPointC>(&office->database).select_element(&taken);
     own->getAbstractPoint()->setPointId(L"OWN");
   });
+  inTransaction([&] {  // the field goes on
+    const ApplTypeFilterC survey(15000, false);
+    const VariantC station(VariantC::VT_TechPointRef,
+                           d_ExtentC<TechnicalPointC>(&field->database).select_element(nullptr));
+    d_ExtentC<ApplicationC>(&field->database)
+        .select_element(&survey)
+        ->getGenericResult("Day")
+        ->setVariant("station", station);
+  });
   importDay(*field, *office, memento);
   importPoints(*field, *office, memento);
   inTransaction([&] {
     EXPECT_EQ(expectCopies(field->database, memento) + 1, expectWhole(office->database));
   });
+}
+
+// An application whose first measurement is refused.
+TEST_F(ImportedTest, WhatIsRefusedLeavesNothing) {
+  const ApplTypeFilterC survey(15000, false);
+  inTransaction([&] {
+    recordDay(field->database, 1);
+    d_TransactionC::current()->checkpoint();
+    const auto application = d_ExtentC<ApplicationC>(&field->database).select_element(&survey);
+    application->setInstrumentInfo({});
+    application->setInstrumentSetup({});
+    addPoint(office->database, L"STATION");
+  });
+  EXPECT_EQ(errorOf([&] {
+              JobC::importApplications(&field->database, &office->database, memento, &survey,
+                                       false);
+            }),
+            ERR_Duplicate_Key);
+  inTransaction([&] { EXPECT_EQ(expectWhole(office->database), 1u); });
+}
+
+// The office deletes the half that has come.
+TEST_F(ImportedTest, AnApplicationComesAgainForTheRestOfItsLog) {
+  inTransaction([&] {
+    const auto* const application = createObject<ApplicationC>(&field->database, L"A", 0, 15000);
+    for (const wchar_t* const id : {L"P1", L"P2"}) {
+      addResult(application, d_RefC<TechnicalPointC>(addPoint(field->database, id)));
+    }
+    addPoint(office->database, L"P2");
+  });
+  EXPECT_EQ(errorOf([&] { importDay(*field, *office, memento); }), ERR_Duplicate_Key);
+  inTransaction([&] {
+    d_ExtentC<PointResultC>(&office->database).select_element(nullptr).delete_object();
+    d_ExtentC<ApplicationC>(&office->database).select_element(nullptr).delete_object();
+    const TechPointIdFilterC own(L"P2", false);
+    d_ExtentC<TechnicalPointC>(&office->database)
+        .select_element(&own)
+        ->getAbstractPoint()
+        ->setPointId(L"OWN");
+  });
+  EXPECT_EQ(importDay(*field, *office, memento), 4u);  // application, result, point, position
 }
 
 namespace {

@@ -169,8 +169,8 @@ void ConnectionC::copyCodelist(const char* targetDatabase, const char* targetDir
 void ConnectionC::createDatabase(const char* name) {
   const std::string place = getPlace(name);
   connected().createDatabase(name);
-  DatabaseRegistryC::instance().forgetPlace(
-      place);  // another program may have removed the last one
+  // Another program may have removed the last one.
+  DatabaseRegistryC::instance().forgetPlace(place);
 }
 void ConnectionC::removeDatabase(const char* name) {
   const std::string place = getPlace(name);

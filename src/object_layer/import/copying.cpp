@@ -84,13 +84,20 @@ d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
   return copied;
 }
 
-void CopyingC::completeApplication(const d_Ref_AnyC& source) {
-  d_ObjectC* const copied = lookUp(source).resolve();
-  if (copied) {
-    copied->mark_modified();
-    fill({source.resolve(), copied});
-    fillOpen();
+void CopyingC::bringApplication(const d_Ref_AnyC& source) {
+  const d_Ref_AnyC known = lookUp(source);
+  d_ObjectC* const copied = (known.IsInDB() ? known : make(source)).resolve();
+  if (!copied) {
+    return;
   }
+  copied->mark_modified();
+  d_ObjectC* const original = source.resolve();
+  const ListedPartsC from(*original), to(*copied);
+  for (std::size_t i = 0; i < from.results.size(); ++i) {
+    *to.results[i] = *from.results[i];  // there may be more than when the copy was made
+  }
+  fill({original, copied});
+  fillOpen();
 }
 
 d_Ref_AnyC CopyingC::lookUp(const d_Ref_AnyC& source) const {
@@ -112,8 +119,19 @@ d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
   if (const d_Ref_AnyC known = lookUp(source); !known.is_null() && !isDeleted(known)) {
     return known;
   }
+  return make(source);
+}
+
+d_Ref_AnyC CopyingC::make(const d_Ref_AnyC& source) {
   d_ObjectC* const original = source.IsInDB() ? source.resolve() : nullptr;
-  if (!original || hasLostItsPoint(*original)) {
+  if (!original) {
+    return {};
+  }
+  if (hasLostItsPoint(*original)) {  // what it was made with comes all the same
+    const ListedPartsC parts(*original);
+    for (const d_Ref_AnyC* const reference : parts.references) {
+      copy(*reference);
+    }
     return {};
   }
   std::unique_ptr<d_ObjectC> made(original->clone());
@@ -169,14 +187,19 @@ void CopyingC::fill(Pair pair) {
   copyChildren(*pair.original);
 }
 
-// Nothing keeps what a result names from being deleted: the copy's reference is null then.
+// Nothing keeps what a result names from being deleted, here or there: the copy's reference is null
+// then.
 void CopyingC::setResultReferences(const GenericResultC& from, GenericResultC& to) {
   for (const auto& [key, value] : from.getPairs()) {
     if (value.isReference()) {
-      const d_Ref_AnyC& target = value.getReference();
-      const bool isFeature = value.getValueType() == VariantTypes::VT_FeatureRef;
-      to.setVariantIntern(
-          key.c_str(), VariantC(value.getValueType(), isFeature ? lookUp(target) : copy(target)));
+      d_Ref_AnyC copied = lookUp(value.getReference());
+      if (copied.is_null() && value.getValueType() != VariantTypes::VT_FeatureRef) {
+        copied = copy(value.getReference());
+      }
+      if (!copied.IsInDB()) {
+        copied.clear();
+      }
+      to.setVariantIntern(key.c_str(), VariantC(value.getValueType(), copied));
     }
   }
 }

@@ -25,14 +25,15 @@ public:
   /// The counterpart that an object has in the destination; null when it has none.
   d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
   /// The counterpart of an object, which is copied unless it has one; null for an object that is
-  /// gone. An application comes without its references.
+  /// gone.
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
+  /// An application with its references, also those in its results. Who only names one brings it
+  /// without them.
+  void bringApplication(const d_Ref_AnyC& source);
   /// Applications that will be brought anyway. Whoever names one brings it, if it has not come yet.
   void announce(std::set<d_ObjectC::ObjectIdC> applications) { coming_ = std::move(applications); }
   /// While it is on, what a copy names is copied again when somebody has deleted its counterpart.
   void replaceDeleted(bool isOn) { replacesDeleted_ = isOn; }
-  /// Gives the copy of an application its references, also those in its results.
-  void completeApplication(const d_Ref_AnyC& source);
   /// After an error: the copies that still lack something go with their transaction.
   void forgetOpen() noexcept { open_.clear(); }
 
@@ -44,6 +45,7 @@ private:
 
   bool isDeleted(const d_Ref_AnyC& counterpart) const;
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
+  d_Ref_AnyC make(const d_Ref_AnyC& source);
   d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
   void fillOpen();

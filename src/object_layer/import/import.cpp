@@ -44,19 +44,6 @@ public:
     }
   }
 
-  /// Nobody has a use for an application of which nothing else could come, and each further try
-  /// with a new memento would leave one more.
-  void removeLast(const d_RefC<ApplicationC>& application) noexcept {
-    try {
-      d_TransactionC transaction;
-      transaction.begin();
-      copying.lookUp(application).delete_object();
-      transaction.commit();
-      memento_.forget(application);
-    } catch (...) {  // the next call with this memento completes it
-    }
-  }
-
   /// Takes the step at each element of the walk. Elements share transactions: a commit for each
   /// would cost a flush. When a group is refused, its elements are taken one by one, up to the one
   /// whose error the caller gets.
@@ -168,24 +155,15 @@ void checkDatabases(const d_DatabaseC* source, const d_DatabaseC* destination) {
   }
 }
 
+/// Of the types that an import asks for.
 d_Ref_AnyC currentItem(const AllIteratorC& log) {
   switch (log.getTypeOfCurrentItem()) {
-    case AllIteratorTypes::IT_Instrument_Info:
-      return log.getCurrentInstrumentInfo();
-    case AllIteratorTypes::IT_ZNT_Instrument_Setup:
-      return log.getCurrentZNTInstrumentSetup();
-    case AllIteratorTypes::IT_ZNT_Calibration:
-      return log.getCurrentZNTCalibration();
-    case AllIteratorTypes::IT_ZNT_Correction:
-      return log.getCurrentZNTCorrection();
     case AllIteratorTypes::IT_ZNT_Measurement:
       return log.getCurrentZNTMeasurement();
     case AllIteratorTypes::IT_Point_Result:
       return log.getCurrentPointResult();
-    case AllIteratorTypes::IT_Feature_Result:
-      return log.getCurrentFeatureResult();
     default:
-      return {};
+      return log.getCurrentFeatureResult();
   }
 }
 
@@ -245,7 +223,8 @@ void JobC::finishImport(JobImportMementoC& memento) {
 }
 
 // Points name the application that made them, and applications name points: a ring that need not
-// fit into one transaction. So an application is there first, and gets its references then.
+// fit into one transaction. So who names an application brings it alone; it gets its references
+// when its turn comes.
 std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destination,
                                        JobImportMementoC& memento,
                                        const FilterC<ApplicationC>* filter, bool importCodes) {
@@ -253,34 +232,40 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
   if (importCodes) {
     raise(ERR_Not_Implemented);
   }
-  constexpr std::uint32_t freeCodes = 1u << (AllIteratorTypes::IT_Free_Code - 1);
+  // Free codes stay. What measurements name comes with them; its types stand before theirs.
+  constexpr std::uint32_t leftOut = ((1u << (AllIteratorTypes::IT_ZNT_Measurement - 1)) - 1) |
+                                    1u << (AllIteratorTypes::IT_Free_Code - 1);
   ImportC run(memento, *destination);
   SnapshotC<ApplicationC> each(*source, filter);
   run.copying.announce(each.rest());
   for (; each.not_done(); each.advance()) {
     const d_RefC<ApplicationC> application = each.current();
-    if (memento.isThrough(application) && !run.copying.lookUp(application).is_null()) {
+    const auto isKnown = [&] { return !run.copying.lookUp(application).is_null(); };
+    if (memento.isThrough(application) && isKnown()) {
       continue;
     }
-    const std::uint32_t before = run.counts.objects;
+    AllIteratorC log;
     bool isThere = false;
-    run.transact([&] { isThere = !run.copying.bring(application).is_null(); });
+    run.transact([&] {
+      isThere = application.IsInDB();
+      if (!isThere) {
+        return;
+      }
+      application->selectAllRelatedItems(log, leftOut, nullptr);
+      if (isKnown() || !log.not_done()) {
+        run.copying.bringApplication(application);
+      }
+    });
     if (!isThere) {
       continue;
     }
-    try {
-      AllIteratorC log;
-      run.transact([&] {
-        run.copying.completeApplication(application);
-        application->selectAllRelatedItems(log, freeCodes, nullptr);
-      });
-      run.forEach(log, [&](const AllIteratorC& at) { run.copying.bring(currentItem(at)); });
-    } catch (...) {
-      if (run.counts.objects == before + 1) {
-        run.removeLast(application);
+    // A new one comes with its first item: when that is refused, no empty application is left.
+    run.forEach(log, [&](const AllIteratorC& at) {
+      if (!isKnown()) {
+        run.copying.bringApplication(application);
       }
-      throw;
-    }
+      run.copying.bring(currentItem(at));
+    });
     memento.setThrough(application);
   }
   return run.counts.objects;
@@ -307,19 +292,17 @@ std::uint32_t JobC::importCodeDescriptors(d_DatabaseC* source, d_DatabaseC* dest
   checkDatabases(source, destination);
   ImportC run(memento, *destination);
   CodeListC present(*destination);
-  const auto isNew = [&](const d_Ref_AnyC& object) {
-    return run.copying.lookUp(object).is_null() && object.IsInDB();
-  };
+  // Somebody may have deleted a group and made it anew.
   const auto addGroup = [&](const auto& at) {
     const d_RefC<CodeGroupC> group = at.current();
-    if (isNew(group)) {
+    if (!run.copying.lookUp(group).IsInDB() && group.IsInDB()) {
       const d_Ref_AnyC found = present.findGroup(*group.ptr());
       found.is_null() ? void(run.copying.bring(group)) : memento.note(group, found);
     }
   };
   const auto addCode = [&](const auto& at) {
     const d_RefC<CodeDescriptorC> code = at.current();
-    if (!isNew(code)) {
+    if (!run.copying.lookUp(code).is_null() || !code.IsInDB()) {
       return;
     }
     if (present.hasShortCut(*code.ptr())) {  // of another code, as it may be

@@ -41,11 +41,10 @@ bool JobImportMementoC::isThrough(const d_Ref_AnyC& application) const {
 }
 
 void JobImportMementoC::setThrough(const d_Ref_AnyC& application) {
-  counterparts_.at(identityOf(application)).isThrough = true;
-}
-
-void JobImportMementoC::forget(const d_Ref_AnyC& source) {
-  counterparts_.erase(identityOf(source));
+  if (const auto found = counterparts_.find(identityOf(application));
+      found != counterparts_.end()) {
+    found->second.isThrough = true;
+  }
 }
 
 void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination) {

@@ -26,10 +26,9 @@ public:
   void note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination);
   void keepNotes() noexcept;
   void dropNotes() noexcept { notes_.clear(); }
-  /// The counterpart is gone.
-  void forget(const d_Ref_AnyC& source);
   /// Whether an application has come with its references and its whole log.
   bool isThrough(const d_Ref_AnyC& application) const;
+  /// Of one that has not come it notes nothing.
   void setThrough(const d_Ref_AnyC& application);
 
 private:
