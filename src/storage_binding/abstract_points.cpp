@@ -100,12 +100,13 @@ void AbstractPointsC::writeRest(UnitOfWorkC& unit, CommitStepsC& steps) {
   }
   while (!new_.empty()) {
     AbstractPointC* const point = new_.front();
+    const auto itself = [point] { return point; };
     if (named.count(point) == 0) {
-      steps.run(point, [] { raise(ERR_Parent_Without_Child); });
+      steps.run(itself, [] { raise(ERR_Parent_Without_Child); });
     }
     new_.remove(point);
     giveBack(*point);
-    steps.run(point, [this, point] {
+    steps.run(itself, [this, point] {
       static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint))
           ->insertAlone(*point);
       refused_.remove(point);

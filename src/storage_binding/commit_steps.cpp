@@ -10,14 +10,14 @@ namespace ODM {
 void CommitStepsC::finish() {
   retry();
   for (auto& [object, work] : std::exchange(last_, {})) {
-    run(object, std::move(work));
+    run(std::move(object), std::move(work));
   }
   retry();
   for (const auto& [object, work] : std::exchange(waiting_, {})) {
     try {
       work();
     } catch (DbErrorC& error) {
-      addName(error, object);
+      addName(error, object());
       throw;
     }
   }
@@ -45,7 +45,7 @@ void CommitStepsC::retry() {
       auto steps = std::exchange(waiting_, {});
       std::ranges::reverse(steps);
       for (auto& [object, work] : steps) {
-        run(object, std::move(work));
+        run(std::move(object), std::move(work));
       }
     }
   }

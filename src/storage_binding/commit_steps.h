@@ -15,30 +15,30 @@ namespace ODM {
 
 class CommitStepsC {
 public:
-  /// Does something with an object, or keeps it for later. An error names the object unless that is
-  /// null.
-  template <class Work>
-  void run(const d_ObjectC* object, Work work) {
+  /// Does something with an object, or keeps it for later. Only an error asks which object it was,
+  /// to name it; the answer may be null.
+  template <class Find, class Work>
+  void run(Find object, Work work) {
     try {
       work();
     } catch (DbErrorC& error) {
       if (error.GetKind() != ERR_Duplicate_Key && error.GetKind() != ERR_Reference_Violated) {
-        addName(error, object);
+        addName(error, object());
         throw;
       }
-      waiting_.push_back({object, std::move(work)});
+      waiting_.push_back({std::move(object), std::move(work)});
     }
   }
   /// What makes other things impossible: it is done when nothing else is, but some may wait for it.
-  void runLast(const d_ObjectC* object, std::function<void()> work) {
-    last_.push_back({object, std::move(work)});
+  void runLast(std::function<const d_ObjectC*()> object, std::function<void()> work) {
+    last_.push_back({std::move(object), std::move(work)});
   }
   /// Raises what is wrong with the first one that is not possible.
   void finish();
 
 private:
   struct StepT {
-    const d_ObjectC* object;
+    std::function<const d_ObjectC*()> object;
     std::function<void()> work;
   };
 

@@ -68,22 +68,23 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
         abstractPoints_.writeRest(unit, steps);
       }
     }
+    const auto itself = [object] { return object; };
     const auto update = [=] {
       object->refreshReferenceIds();
       mapper->updateObject(object);
       object->mark_clean();
     };
     if (isNew) {
-      steps.run(object, [=] {
+      steps.run(itself, [=] {
         object->refreshReferenceIds();
         mapper->insertObject(object);
         object->mark_clean();
       });
     }
     if (stored->isWrittenLast && stored->isWrittenLast(*object)) {
-      steps.runLast(object, update);
+      steps.runLast(itself, update);
     } else if (!isNew) {
-      steps.run(object, update);
+      steps.run(itself, update);
     }
   }
   if (isNew) {
@@ -107,8 +108,11 @@ void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
   // One that waits may get another number meanwhile: then the list has it.
   for (auto place = unit.deleted().rbegin(); place != unit.deleted().rend(); ++place) {
     const d_ObjectC::ObjectIdC& id = *place;
-    const auto image = unit.originals().find(id);
-    steps.run(image != unit.originals().end() ? image->second : nullptr,
+    const auto formerObject = [&images = unit.originals(), &id] {
+      const auto image = images.find(id);
+      return image != images.end() ? image->second : nullptr;
+    };
+    steps.run(formerObject,
               [mapper = getClassMapper(id.getClassId()), &id] { mapper->deleteObject(id); });
   }
 }
