@@ -653,6 +653,14 @@ TEST_F(Writing, WhatACrashHasLeftIsReadOnAFullDisk) {
     KV7_FREECODE code;
     EXPECT_NE(KV7_Add(handle, code), KV7_OK);
   }
+  EXPECT_EQ(storage::onJob(handle,
+                           [](storage::Job& open) {  // as codes follow their point
+                             storage::StoredRecord code;
+                             const storage::Status found = KV7_ReadByKey(open, FreeCode, 2, code);
+                             return found == storage::Status::ok ? KV7_RewriteCurrent(open, code)
+                                                                 : found;
+                           }),
+            KV7_OK);
   add(KV7_FREECODE{0, 0, 3}, handle);
   EXPECT_EQ(count(FreeCode, handle), 3U);
 }
