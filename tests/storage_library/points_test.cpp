@@ -804,6 +804,35 @@ TEST_F(Points, ASearchOnTheMapEndsOnlyWithItsLastPoint) {
   EXPECT_EQ(walk(point, state, Next, Next).size(), 2U);
 }
 
+// A file that could not take what is safe already tells nothing until it can. A map that is built
+// meanwhile must not be taken for that of a job without points.
+TEST_F(Points, NoMapIsMadeOfPointsThatCanNotBeRead) {
+  struct FailingFile : platform::FileHook {
+    ~FailingFile() override { platform::setFileHook(previous); }
+    Verdict before(const platform::FileEvent& event) override {
+      const bool fails = event.call != platform::FileCall::read && event.path.ends_with("Job.X01");
+      return {fails ? platform::FileError::failed : platform::FileError::none};
+    }
+    platform::FileHook* const previous = platform::setFileHook(this);
+  };
+  addCoordinate(coordinate(addInfo("A"), '#', 1, 1));
+  KV7_PNTFILTER filter;
+  filter.distanceSort = {1, 3, 0, {}, 1};
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  const std::uint32_t other = addInfo("B");
+  ASSERT_EQ(KV7_SetQuadTreeActive(job, 0), KV7_OK);
+  KV7_COORD point;
+  KV7_ITERATORSTATE state;
+  {
+    const FailingFile disk;
+    addCoordinate(coordinate(other, '#', 2, 2));
+    ASSERT_EQ(KV7_SetQuadTreeActive(job, 1), KV7_OK);
+    EXPECT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_CANNOT_WRITE_FILE);
+  }
+  ASSERT_EQ(KV7_Find(job, point, state, onMap, Equal, 0), KV7_OK);
+  EXPECT_EQ(walk(point, state, Next, Next).size(), 2U);
+}
+
 // A search that is still used goes on, though a program has left all others unfinished.
 TEST_F(Points, SearchesOnTheMapDoNotRunOut) {
   Numbers points;

@@ -15,6 +15,10 @@ Status giveRecords(Job& job, const RecordClass& row, bool withParts,
     return Status::ok;
   }
   IDX_FILE& file = job.file(row);
+  std::uint32_t records = 0;
+  if (IDX_GetRecordCount(file, records) != engine::Status::ok) {
+    return Status::cannotWriteFile;  // it can be read again when the disk takes writes
+  }
   StoredRecord record;
   engine::Status step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
   for (; step == engine::Status::ok; step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
