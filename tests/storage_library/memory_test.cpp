@@ -161,6 +161,30 @@ TEST_F(MemoryRunsOut, NothingCountsAsMissing) {
   }
 }
 
+// A map that is built while memory is short has everything, or there is none.
+TEST_F(MemoryRunsOut, NoMapIsMadeOfSomeRecordsOnly) {
+  const Numbers features = {addFeature("a", longLine(3, 1).get()),
+                            addFeature("b", longLine(3, 2).get())};
+  KV7_FEATUREFILTER filter;
+  filter.rectangles[0] = everywhere;
+  const int failures = failEach(
+      [&] {
+        {
+          const EnoughMemory enough;
+          EXPECT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
+          EXPECT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
+          EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+        }
+        KV7_FEATURE found;
+        KV7_ITERATORSTATE state;
+        const short status =
+            KV7_Find(job, found, state, KV7_KEYTYPE::Spatial, KV7_COMPTYPE::Equal, 0);
+        return status == KV7_CANNOT_WRITE_FILE ? short{KV7_NO_MEMORY} : status;  // that of the map
+      },
+      [&](short) { EXPECT_EQ(onMap(job, everywhere), features); });
+  EXPECT_GT(failures, 50);
+}
+
 }  // namespace
 }  // namespace surveyjob::test
 

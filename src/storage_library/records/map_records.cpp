@@ -8,7 +8,7 @@ namespace surveyjob::storage {
 Status giveRecords(Job& job, const RecordClass& row, bool withParts,
                    const std::function<Status(StoredRecord& record)>& give) {
   const auto leaveGap = [&] { job.spatialIndex().leaveGap(); };
-  if (job.open(row.file) != Status::ok) {
+  if (!succeeded(job.open(row.file))) {
     if (platform::fileExists(job.path(row.file))) {
       leaveGap();
     }
@@ -41,6 +41,9 @@ Status giveRecords(Job& job, const RecordClass& row, bool withParts,
     } catch (const ReadFailure&) {  // a bad sector must not keep new points out of the job
       leaveGap();
     }
+  }
+  if (step == engine::Status::outOfMemory) {
+    return Status::noMemory;
   }
   if (step != engine::Status::notFound) {
     leaveGap();
