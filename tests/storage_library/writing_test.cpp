@@ -628,23 +628,28 @@ TEST_F(Writing, AJobThatWasOnlyReadIsClosedOnAFullDisk) {
   EXPECT_EQ(KV7_Close(handle), KV7_OK);
 }
 
+/// What a process leaves of a file that dies when its change is safe, but not in its place.
+Bytes leftByDeath(const std::string& path, const std::function<void()>& change) {
+  DiskImage file(path);
+  TestDisk disk;
+  change();
+  for (const DiskEvent& event : disk.events()) {
+    file.apply(event);
+    if (event.call == platform::FileCall::writeFlushed) {
+      break;
+    }
+  }
+  return file.afterKill();
+}
+
 // What is safe already may still have to go to its place.
 TEST_F(Writing, WhatACrashHasLeftIsReadOnAFullDisk) {
   add(KV7_FREECODE{0, 0, 1});
   ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
-  DiskImage file(directory + "Job.X03");
-  {
-    TestDisk disk;
-    add(KV7_FREECODE{0, 0, 2});
-    for (const DiskEvent& event : disk.events()) {
-      file.apply(event);
-      if (event.call == platform::FileCall::writeFlushed) {  // the process dies
-        break;
-      }
-    }
-  }
+  const std::string path = directory + "Job.X03";
+  const Bytes left = leftByDeath(path, [&] { add(KV7_FREECODE{0, 0, 2}); });
   ASSERT_EQ(KV7_Close(job), KV7_OK);
-  putFile(file.path(), file.afterKill());
+  putFile(path, left);
   short handle = 0;
   {
     const FullDisk disk(false);
@@ -663,6 +668,24 @@ TEST_F(Writing, WhatACrashHasLeftIsReadOnAFullDisk) {
             KV7_OK);
   add(KV7_FREECODE{0, 0, 3}, handle);
   EXPECT_EQ(count(FreeCode, handle), 3U);
+}
+
+// Where nobody can write, others must be able to read, too.
+TEST_F(Writing, SharedCoordinateSystemsStayOpenToAllOnAFullDisk) {
+  const auto closeFiles = [] {
+    while (KV7_FreeOneFileHandle() == storage::Status::ok) {
+    }
+  };
+  add(ellipsoid("a", 1), 0);
+  const std::string path = directory + storage::sharedCoordinateSystemsName;
+  const Bytes left = leftByDeath(path, [&] { add(ellipsoid("b", 1), 0); });
+  closeFiles();
+  putFile(path, left);
+  const FullDisk disk(false);
+  EXPECT_EQ(count(Ellipsoid, 0), 2U);
+  IDX_FILE other;
+  EXPECT_EQ(IDX_Open(other, path, 'S', 1, storage::keysOfFile(storage::sharedCoordinateSystemFile)),
+            engine::Status::ok);
 }
 
 // Each read fails once. A name that could not be looked for may be taken.

@@ -192,7 +192,8 @@ Status Job::openRecordFile(int number) {
         error != FileError::readOnlyMedium && error != FileError::diskFull) {
       return status == engine::Status::outOfMemory ? Status::noMemory : Status::invalidData;
     }
-    if (IDX_Open(file, path(number), 'E', 1, keys) != engine::Status::ok) {
+    const char readingMode = number == sharedCoordinateSystemFile ? 'S' : 'E';
+    if (IDX_Open(file, path(number), readingMode, 1, keys) != engine::Status::ok) {
       return Status::invalidData;
     }
   }
