@@ -795,8 +795,7 @@ TEST_F(Points, ASearchOnTheMapEndsOnlyWithItsLastPoint) {
   ASSERT_EQ(KV7_Read(job, point, state, Next, 0), KV7_OK);
   ASSERT_EQ(KV7_SetQuadTreeActive(job, 0), KV7_OK);
   addCoordinate(coordinate(addInfo("C"), '#', 2, 2));
-  ASSERT_EQ(KV7_SetQuadTreeActive(job, 1), KV7_OK);
-  ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);  // the map has to be built anew
+  ASSERT_EQ(KV7_SetQuadTreeActive(job, 1), KV7_OK);  // the map has to be built anew
   {
     TestDisk disk(false);
     disk.failAt(1, platform::FileError::diskFull, 0, true);

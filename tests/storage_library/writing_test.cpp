@@ -1,4 +1,5 @@
 // What an add, a change or a delete refuses, with which status, and what it leaves alone.
+#include <filesystem>
 #include <functional>
 #include <limits>
 
@@ -595,17 +596,40 @@ TEST_F(Writing, ReadingNeedsNoRoomOnTheDisk) {
   EXPECT_EQ(KV7_Add(job, instrument), KV7_CANNOT_WRITE_FILE);
 }
 
-// What is safe already may still have to go to its place, for which some disks need room, too.
+/// Files can't grow. Some disks need room also to write over what a file has.
+struct FullDisk : platform::FileHook {
+  explicit FullDisk(bool writesOver)
+      : writesOver_(writesOver), previous_(platform::setFileHook(this)) {}
+  ~FullDisk() override { platform::setFileHook(previous_); }
+  Verdict before(const platform::FileEvent& event) override {
+    using enum platform::FileCall;
+    const bool fails =
+        (event.call == write || event.call == writeFlushed) &&
+        (!writesOver_ || event.offset + event.size > std::filesystem::file_size(event.path));
+    return {fails ? platform::FileError::diskFull : platform::FileError::none};
+  }
+
+private:
+  const bool writesOver_;
+  platform::FileHook* const previous_;
+};
+
+TEST_F(Writing, AJobThatWasOnlyReadIsClosedOnAFullDisk) {
+  addPoint("P");
+  KV7_ROAD_SUPERELEVATION road;
+  road.Feature = addFeature("road");
+  add(road);
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const FullDisk disk(true);
+  const short handle = open("Job");
+  ASSERT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+  KV7_ITERATORSTATE state;
+  EXPECT_EQ(KV7_Read(handle, road, state, KV7_SEQUENCE::First, 0), KV7_OK);
+  EXPECT_EQ(KV7_Close(handle), KV7_OK);
+}
+
+// What is safe already may still have to go to its place.
 TEST_F(Writing, WhatACrashHasLeftIsReadOnAFullDisk) {
-  struct FullDisk : platform::FileHook {
-    FullDisk() : previous(platform::setFileHook(this)) {}
-    ~FullDisk() override { platform::setFileHook(previous); }
-    Verdict before(const platform::FileEvent& event) override {
-      return {event.call == platform::FileCall::write ? platform::FileError::diskFull
-                                                      : platform::FileError::none};
-    }
-    platform::FileHook* previous;
-  };
   add(KV7_FREECODE{0, 0, 1});
   ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
   DiskImage file(directory + "Job.X03");
@@ -623,7 +647,7 @@ TEST_F(Writing, WhatACrashHasLeftIsReadOnAFullDisk) {
   putFile(file.path(), file.afterKill());
   short handle = 0;
   {
-    const FullDisk disk;
+    const FullDisk disk(false);
     handle = open("Job");
     EXPECT_EQ(count(FreeCode, handle), 2U);
     KV7_FREECODE code;

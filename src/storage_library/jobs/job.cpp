@@ -372,16 +372,18 @@ Status Job::close(int number) {
   if (commits_) {
     commits_->settle();
   }
+  const bool mayLose = number == keyReservationFile;  // what reading has noted
   if (!usage_[number].changed) {
     file.forbidChanges();
-  } else if (IDX_Flush(file) != engine::Status::ok && (IDX_HasWaiting(file) || !refusesAll(file))) {
+  } else if (IDX_Flush(file) != engine::Status::ok && !mayLose &&
+             (IDX_HasWaiting(file) || !refusesAll(file))) {
     return Status::cannotClose;  // it stays open with what waits, for another attempt
   }
   setState(number, FileState::closed);
   lastDelivery_.fill({});
   lastNamed_.fill({});
   namedNumbers.clear();
-  return IDX_Close(file) == engine::Status::ok ? Status::ok : Status::cannotClose;
+  return IDX_Close(file) == engine::Status::ok || mayLose ? Status::ok : Status::cannotClose;
 }
 
 Status Job::closeUnused() {

@@ -429,7 +429,7 @@ Status SpatialIndex::closest(int tree, std::uint32_t types, const GMP::EnvelopeC
 Status SpatialIndex::next(int tree, GMP::QuadTreeIteratorC& iterator,
                           GMP::QuadTreeObjectC& object) {
   for (bool isAgain = false;; isAgain = true) {
-    if (!trees_[tree] || isAgain) {
+    if (!trees_[tree] || (needsBuilding_ && isOn) || isAgain) {
       if (Status status = prepare(tree); status != Status::ok) {
         return status;
       }
