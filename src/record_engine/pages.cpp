@@ -48,7 +48,7 @@ Page& Pages::read(std::uint32_t number) {
 
 // A page that is damaged is left to who asks for it.
 void Pages::readAhead(std::uint32_t first) {
-  constexpr std::uint32_t most = 16;
+  constexpr std::uint32_t most = 64;
   std::uint8_t bytes[most * pageSize];
   std::size_t have = 0;
   const std::uint32_t count = std::min(most, header[Header::nextFreshPage] - first);

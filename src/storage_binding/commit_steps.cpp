@@ -1,6 +1,7 @@
 #include "storage_binding/commit_steps.h"
 
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 #include "storage_binding/stored_class.h"
@@ -28,7 +29,8 @@ void CommitStepsC::addName(DbErrorC& error, const d_ObjectC* object) {
     return;
   }
   try {
-    error << "\t\tObject: " + describe(*object) + '\n';
+    const bool isLineOpen = !std::string_view(error.what()).ends_with('\n');
+    error << (isLineOpen ? "\n" : "") << "\t\tObject: " + describe(*object) + '\n';
   } catch (const std::exception&) {  // the first error is the one that counts
   }
 }

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "object_layer/core/raise.h"
+#include "object_layer/survey/technical_point.h"
 #include "storage_binding/commit_frame.h"
 #include "storage_binding/commit_steps.h"
 #include "storage_binding/mapper.h"
@@ -13,6 +14,24 @@
 #include "storage_binding/stored_class.h"
 
 namespace ODM {
+
+namespace {
+
+/// A deleted object as it was, or null. Positions have the name of their point: when that goes with
+/// them, it stands for them.
+const d_ObjectC* formerObject(UnitOfWorkC& unit, const d_ObjectC::ObjectIdC& id) {
+  const auto find = [&images = unit.originals()](const d_ObjectC::ObjectIdC& wanted) {
+    const auto image = images.find(wanted);
+    return image != images.end() ? image->second : nullptr;
+  };
+  const d_ObjectC* const object = find(id);
+  const auto* const position = dynamic_cast<const TechnicalPointC*>(object);
+  const d_ObjectC* const point =
+      position ? find(position->getAbstractPoint().getObjectId()) : nullptr;
+  return point ? point : object;
+}
+
+}  // namespace
 
 void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   const ObjectLayerLock lock(getStorageMutex());
@@ -108,11 +127,7 @@ void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
   // One that waits may get another number meanwhile: then the list has it.
   for (auto place = unit.deleted().rbegin(); place != unit.deleted().rend(); ++place) {
     const d_ObjectC::ObjectIdC& id = *place;
-    const auto formerObject = [&images = unit.originals(), &id] {
-      const auto image = images.find(id);
-      return image != images.end() ? image->second : nullptr;
-    };
-    steps.run(formerObject,
+    steps.run([&unit, &id] { return formerObject(unit, id); },
               [mapper = getClassMapper(id.getClassId()), &id] { mapper->deleteObject(id); });
   }
 }

@@ -139,9 +139,16 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
   };
   DbTechnicalPointRefC point;
   DbCodeDescriptorRefC oak;
+  DbApplicationRefC survey;
   commit([&] {
+    const DbApplicationC program(L"Survey", 0, 20'000);
+    survey = DbApplicationC::CreateApplication(&job->database, &program);
     addPosition(L"P2");
     point = addPosition(L"P4");
+    auto* const result = DbPointResultC::CreatePointResult(&job->database);
+    result->SetApplication(survey);
+    result->SetTechnicalPoint(point);
+    result->SetRoleName("seen");
     oak = addCode(L"oak");
     oak->CreateCodeInstance(false)->SetOwner(line);
   });
@@ -162,6 +169,13 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
        },
        "CodeDescriptor oak"},
       {[&] { DbCodeDescriptorRefC(oak).DeleteObject(); }, "CodeDescriptor oak"},
+      {[&] { DbApplicationRefC(survey).DeleteObject(); }, "Application Survey"},
+      {[&] {
+         DbAbstractPointRefC id = point->GetAbstractPoint();
+         DbTechnicalPointRefC(point).DeleteObject();
+         id.DeleteObject();
+       },
+       "AbstractPoint P4"},
       {[&] {
          for (int i = 0; i < 2; ++i) {
            auto* const height =
@@ -183,7 +197,7 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
     } catch (const DbErrorC& error) {
       message = error.what();
     }
-    EXPECT_TRUE(message.ends_with("\t\tObject: " + each.name + '\n')) << message;
+    EXPECT_TRUE(message.ends_with("\n\t\tObject: " + each.name + '\n')) << message;
   }
 }
 

@@ -259,9 +259,10 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
     if (!isThere) {
       continue;
     }
-    // A new one comes with its first item: when that is refused, no empty application is left.
+    // A new one comes with its first item: when that is refused, no empty application is left. And
+    // somebody may delete it while its log comes.
     run.forEach(log, [&](const AllIteratorC& at) {
-      if (!isKnown()) {
+      if (!run.copying.lookUp(application).IsInDB()) {
         run.copying.bringApplication(application);
       }
       run.copying.bring(currentItem(at));

@@ -62,6 +62,7 @@ struct Applications {
                                          orderBy<&Structure::Type>(KV7_KEYTYPE::ApplicationType),
                                          orderBy<&Structure::CTime>(KV7_KEYTYPE::ApplicationTime)};
   static constexpr LaterReferenceT later = laterReference<ZNTInstrumentSetupC, &Structure::Set>;
+  static constexpr auto nameOf = &Object::getApplId;
   static constexpr DumpT dump = {
       ">>>>>> STORED APPLICATIONS >>>>>\n\n",
       "AplNum |  ApplID  | Inf | Set | DomK | Type | InfFlg | LObjStat | CTime    | MTime \n", 87};
