@@ -29,6 +29,10 @@ struct Access {
   static GMP::ResultT read(ByteReader& reader,
                            GMP::RefCountPtrC<GMP::SpatialReferenceC>& reference);
 
+  static GMP::ResultT setTransformationSet(GMP::SpatialReferenceC& reference,
+                                           const CVT::TransformationSetC& set);
+  /// Whether a transformation that nobody calculates lies between its datum and others.
+  static bool transformsDatum(const GMP::SpatialReferenceC& reference);
   /// Between the reference's system and longitude and latitude: system kinds 3 and 2, either way.
   static GMP::ResultT convert(const GMP::SpatialReferenceC& reference, std::uint32_t from,
                               std::uint32_t to, double& x, double& y);

@@ -105,8 +105,11 @@ ResultT Point3DC::Project(SpatialReferenceC* target, const GeoTransformationSetC
       source->GetHeightKind() != 0 && target->GetHeightKind() != 0) {
     return NoConversion;
   }
-  if (source->GetSystemKind() != target->GetSystemKind() ||
-      source->GetDatumKind() != target->GetDatumKind()) {
+  const bool changesDatum = source->GetDatumKind() != target->GetDatumKind();
+  if (changesDatum && (Access::transformsDatum(*source) || Access::transformsDatum(*target))) {
+    return NoConversion;
+  }
+  if (changesDatum || source->GetSystemKind() != target->GetSystemKind()) {
     ResultT result = Access::convert(*source, 3, 2, x, y);
     if (result >= 0) {
       result = Access::convert(*target, 2, 3, x, y);

@@ -160,6 +160,16 @@ GMP::ResultT Access::read(ByteReader& reader,
   return reader.failed() ? GMP::Failed : 0;
 }
 
+GMP::ResultT Access::setTransformationSet(GMP::SpatialReferenceC& reference,
+                                          const CVT::TransformationSetC& set) {
+  return guarded([&] { return reference.setTransformationSet(set); });
+}
+
+bool Access::transformsDatum(const GMP::SpatialReferenceC& reference) {
+  return !std::holds_alternative<CVT::UndefinedTrfT>(
+      reference.transformationSet().GetDatumTransformation());
+}
+
 GMP::ResultT Access::convert(const GMP::SpatialReferenceC& reference, std::uint32_t from,
                              std::uint32_t to, double& x, double& y) {
   if (reference.class_ == GMP::SpatialReferenceC::ClassT::Unknown || reference.datumKind_ > 2) {

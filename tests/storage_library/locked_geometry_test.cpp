@@ -312,6 +312,13 @@ TEST_F(LockedGeometry, SatellitePointsMoveNothingWhereTheyCanNotBeConverted) {
     }
   };
   expectMoved();
+  // Nor can a program take a corner that it has read elsewhere.
+  const auto project = [&] {
+    const Geometry geometry = geometryOf(read(groupNumber));
+    const auto corner = dynamic_cast<const GMP::MultipointC&>(*geometry).GetPoint(0);
+    return corner->Project(referenceOf(2, 0).get(), {});
+  };
+  EXPECT_EQ(project(), 0);
   KV7_TRANSFORM none{0, 1, 0, 0, "none"};
   KV7_TRANSFORM shifts{0, 1, 3, 0, "shift"};
   ASSERT_EQ(KV7_Add(job, none), KV7_OK);
@@ -322,6 +329,7 @@ TEST_F(LockedGeometry, SatellitePointsMoveNothingWhereTheyCanNotBeConverted) {
     set.*transformation = shifts.key;
     ASSERT_EQ(KV7_Update(job, set), KV7_OK);
     expectStored();
+    EXPECT_EQ(project(), GMP::NoConversion);
     set.*transformation = none.key;
     ASSERT_EQ(KV7_Update(job, set), KV7_OK);
     expectMoved();

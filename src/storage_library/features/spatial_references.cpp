@@ -4,6 +4,7 @@
 
 #include <new>
 
+#include "geometry/access.h"
 #include "storage_library/features/feature_geometry.h"
 
 namespace {
@@ -21,26 +22,33 @@ void check(GMP::ResultT result) {
   }
 }
 
-Reference makeGrid(const JobCoordinateSystems& systems) {
+/// False: the job's coordinate systems do not define it.
+bool define(const JobCoordinateSystems& systems, bool isGrid, CVT::TransformationSetC& set) {
   CVT::EllipsoidC ellipsoid;
-  CVT::ProjectionC projection;
-  if (!FeatureDataC::MapKV7Ellipsoid2VYX(systems.ellipsoid, ellipsoid) ||
-      !FeatureDataC::MapKV7MapProjection2VYX(systems.projection, projection)) {
-    return made(new GMP::UnknownCoordinateSystemC(grid));
+  if (!FeatureDataC::MapKV7Ellipsoid2VYX(systems.ellipsoid, ellipsoid)) {
+    return false;
   }
-  const GMP::RefCountPtrC<GMP::ProjectedCoordinateSystemC> reference =
-      made(new GMP::ProjectedCoordinateSystemC);
-  check(reference->SetReferenceEllipsoid(ellipsoid));
-  check(reference->SetProjection(projection));
+  set.SetReferenceEllipsoid(ellipsoid);
+  set.SetDatumTransformation(systems.datumTransformation);
+  if (!isGrid) {
+    return true;
+  }
+  CVT::ProjectionC projection;
+  if (!FeatureDataC::MapKV7MapProjection2VYX(systems.projection, projection)) {
+    return false;
+  }
+  set.SetProjection(projection);
+  set.SetProjectedTransformation(systems.projectedTransformation);
+  set.SetLocalTransformation(systems.localTransformation);
   CVT::GeoidModelC geoidModel;
   if (FeatureDataC::MapKV7GeoidModel2VYX(systems.geoidModel, geoidModel)) {
-    check(reference->SetGeoidModel(geoidModel));
+    set.SetGeoidModel(geoidModel);
   }
   CVT::LOCGModelC localGridModel;
   if (FeatureDataC::MapKV7LOCG2VYX(systems.localGridModel, localGridModel)) {
-    check(reference->SetLOCGModel(localGridModel));
+    set.SetLOCGModel(localGridModel);
   }
-  return reference;
+  return true;
 }
 
 }  // namespace
@@ -49,15 +57,18 @@ namespace surveyjob::storage {
 
 Reference makeReference(const JobCoordinateSystems& systems,
                         const ODM::CoordinateReferenceSystemC& is) {
+  const bool isGrid = is.systemKind == grid;
   Reference reference;
-  CVT::EllipsoidC ellipsoid;
-  if (is.systemKind == grid) {
-    reference = makeGrid(systems);
-  } else if (is.systemKind == geographic && is.datumKind == 0) {
+  CVT::TransformationSetC set;
+  if (is.systemKind == geographic && is.datumKind == 0) {
     reference = made(new GMP::GeographicCoordinateSystemC);
-  } else if (FeatureDataC::MapKV7Ellipsoid2VYX(systems.ellipsoid, ellipsoid)) {
-    reference = made(new GMP::GeographicCoordinateSystemC);
-    check(reference->SetReferenceEllipsoid(ellipsoid));
+  } else if (define(systems, isGrid, set)) {
+    if (isGrid) {
+      reference = made(new GMP::ProjectedCoordinateSystemC);
+    } else {
+      reference = made(new GMP::GeographicCoordinateSystemC);
+    }
+    check(geometry::Access::setTransformationSet(*reference, set));
   } else {
     reference = made(new GMP::UnknownCoordinateSystemC(is.systemKind));
   }

@@ -2,8 +2,6 @@
 
 #include <surveyjob/values.h>
 
-#include <cmath>
-
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/features/spatial_references.h"
 #include "storage_library/points/point_functions.h"
@@ -15,31 +13,11 @@ namespace surveyjob::storage {
 
 namespace {
 
-enum SystemKind : std::uint32_t {
-  unset = 0,
-  cartesian = 1,
-  geographic = 2,
-  grid = 3,
-  heightOnly = 4
-};
+enum SystemKind : std::uint32_t { unset = 0, cartesian = 1, geographic = 2, heightOnly = 4 };
 constexpr std::uint32_t ellipsoidal = 1;  // the height kind of what was cartesian
 
 bool isGone(const KV7_PNTCOORD& point) {
   return isFlagged(point.info, isDeleted) || (point.coord.status & isDeleted) != 0;
-}
-
-/// Whether a transformation that nobody calculates lies between the point and another system.
-bool isTransformed(const JobCoordinateSystems& systems, const GMP::Point3DC& point,
-                   const GMP::SpatialReferenceC* target) {
-  const auto source = point.GetSpatialReference();
-  if (!source || !target || std::isnan(point.GetVertex().GetX())) {
-    return false;
-  }
-  const bool changesDatum = source->GetDatumKind() != target->GetDatumKind();
-  const bool changesSystem = source->GetSystemKind() != target->GetSystemKind();
-  const bool hasGrid = source->GetSystemKind() == grid || target->GetSystemKind() == grid;
-  return (changesDatum && systems.transformsDatums) ||
-         ((changesDatum || changesSystem) && hasGrid && systems.transformsGrid);
 }
 
 }  // namespace
@@ -70,10 +48,6 @@ void SurveyPoints::find(const GMP::VertexC& vertex, SurveyPoint& found) {
     if (status != Status::notFound) {
       obstacle_ = status == Status::noMemory ? Obstacle::noMemory : Obstacle::failure;
     }
-    return;
-  }
-  if (isTransformed(coordinateSystemsOf(job_), found.point, target_.get())) {
-    obstacle_ = Obstacle::conversion;
     return;
   }
   const auto project = [&] {

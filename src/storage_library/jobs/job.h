@@ -84,10 +84,7 @@ struct JobCoordinateSystems {
   KV7_GEOIDMODEL geoidModel;
   KV7_LOCG localGridModel;
   std::uint32_t transformationSet = 0;
-  /// The set names transformations between datums, or of grid coordinates. The library keeps them
-  /// but does not calculate them, so nothing can be converted there.
-  bool transformsDatums = false;
-  bool transformsGrid = false;
+  CVT::TransformationT datumTransformation, projectedTransformation, localTransformation;
   bool isKnown = false;  // they have been read
 };
 

@@ -45,11 +45,28 @@ void read(Job& job, KV7_RECTYPE id, std::uint32_t number, Structure& structure) 
   }
 }
 
-/// Kind 0 is none. One that can't be read may be any.
-bool isTransformation(Job& job, std::uint32_t number) {
-  StoredRecord record;
-  return number != 0 && !(succeeded(KV7_ReadByKey(job, Transformation, number, record)) &&
-                          record.as<KV7_TRANSFORM>().kind == 0);
+CVT::TransformationT transformationOf(Job& job, std::uint32_t number) {
+  KV7_TRANSFORM record;
+  read(job, Transformation, number, record);
+  if (number != 0 && record.key == 0) {  // one that can't be read is made of unknown parts
+    return CVT::Hybrid3dTrfT{};
+  }
+  switch (record.kind) {
+    case 1:
+      return record.params.helmert3d;
+    case 2:
+      return record.params.helmert2d;
+    case 3:
+      return record.params.affine2d;
+    case 4:
+      return record.params.approx1d;
+    case 5:
+      return record.params.hybrid3d;
+    case 6:
+      return record.params.affineCol3d;
+    default:
+      return {};
+  }
 }
 
 Status fileLength(Job& job, int number, std::uint32_t& size) {
@@ -111,9 +128,9 @@ void cacheCoordinateSystems(Job& job) {
     read(job, MapProjection, set.mapProjection, systems.projection);
     read(job, GeoidModel, set.geoidModel, systems.geoidModel);
     read(job, LocalGridModel, set.localGridModel, systems.localGridModel);
-    systems.transformsDatums = isTransformation(job, set.datumTransformation);
-    systems.transformsGrid = isTransformation(job, set.projectedTransformation) ||
-                             isTransformation(job, set.localTransformation);
+    systems.datumTransformation = transformationOf(job, set.datumTransformation);
+    systems.projectedTransformation = transformationOf(job, set.projectedTransformation);
+    systems.localTransformation = transformationOf(job, set.localTransformation);
   }
   file.currentRecord = standsOn;
   systems.isKnown = true;
