@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "storage_library/records/filters.h"
-#include "storage_library/records/stored_record.h"
+#include "storage_library/records/key_run.h"
 #include "storage_library/schema/key_text.h"
 #include "storage_library/schema/record_values.h"
 
@@ -143,31 +143,25 @@ bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
   if (!succeeded(job.open(row.file))) {
     return false;
   }
-  IDX_FILE& file = job.file(row);
-  RecordBuffer wanted;
-  wanted.as<KV7_CODE_INSTANCE>().CInstOType = ownerType;
-  wanted.as<KV7_CODE_INSTANCE>().CInstONum = owner;
-  IDX_KEY key;
-  if (!succeeded(IDX_GetField(file, codeOwnerIndex, row.fields, wanted.bytes, -1, key))) {
-    return false;
-  }
-  engine::Status status = IDX_Find(file, codeOwnerIndex, key.bytes, 8, IDX_COMPARE::equal);
-  while (isAtEntry(status) && IDX_StandsOnKey(file, codeOwnerIndex, key.bytes)) {
-    RecordBuffer record;
-    if (succeeded(IDX_Read(file, row.fields, record.bytes))) {
-      const std::uint32_t code = record.as<KV7_CODE_INSTANCE>().CInstDescrNum;
-      StoredRecord descriptor;
-      if (!codes.empty()) {
-        if (isListed(codes, codes.size(), code)) {
-          return true;
-        }
-      } else if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::CodeDescriptor, code, descriptor)) &&
-                 isListed(groups, groups.size(),
-                          descriptor.as<CodeDescriptorRecord>().data.CDeGrpNum)) {
+  KV7_CODE_INSTANCE wanted;
+  wanted.CInstOType = ownerType;
+  wanted.CInstONum = owner;
+  for (KeyRun run(job, row, codeOwnerIndex, &wanted); run.next();) {
+    StoredRecord record;
+    if (!succeeded(KV7_FetchRecord(job, row, false, record))) {
+      continue;
+    }
+    const std::uint32_t code = record.as<KV7_CODE_INSTANCE>().CInstDescrNum;
+    StoredRecord descriptor;
+    if (!codes.empty()) {
+      if (isListed(codes, codes.size(), code)) {
         return true;
       }
+    } else if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::CodeDescriptor, code, descriptor)) &&
+               isListed(groups, groups.size(),
+                        descriptor.as<CodeDescriptorRecord>().data.CDeGrpNum)) {
+      return true;
     }
-    status = IDX_Step(file, codeOwnerIndex, IDX_MOVE::next);
   }
   return false;
 }

@@ -1,11 +1,12 @@
 // References checked before a write, and records that would join the same two records twice.
 #include "storage_library/records/references.h"
-#include "storage_library/schema/record_values.h"
 
 #include <cstring>
 
+#include "storage_library/records/key_run.h"
+#include "storage_library/schema/record_values.h"
+
 using namespace surveyjob::storage;
-using EngineStatus = surveyjob::engine::Status;
 
 namespace {
 
@@ -118,23 +119,14 @@ Status KV7_CheckUniquePair(Job& job, KV7_RECTYPE id, const void* structure) {
   if (!succeeded(job.open(job.fileOf(row)))) {
     return Status::notFound;
   }
-  IDX_FILE& file = job.file(row);
-  RecordBuffer wanted;
-  row.take(structure, wanted);
-  IDX_KEY key;
-  if (!succeeded(IDX_GetField(file, search->index, row.fields, wanted.bytes, -1, key))) {
-    return Status::notFound;
-  }
   const std::uint32_t own = row.number(structure);
-  EngineStatus status = IDX_Find(file, search->index, key.bytes, 'N', IDX_COMPARE::equal);
-  while (isAtEntry(status) && IDX_StandsOnKey(file, search->index, key.bytes)) {
+  KeyRun run(job, row, search->index, structure);
+  while (run.next()) {
     StoredRecord other;
-    if (succeeded(IDX_ReadRecordHeader(file)) && file.recordType == row.typeCode &&
-        file.currentRecord != own && succeeded(KV7_FetchRecord(job, row, false, other)) &&
+    if (run.number() != own && succeeded(KV7_FetchRecord(job, row, false, other)) &&
         search->isSame(structure, other.buffer.bytes)) {
       return Status::ok;
     }
-    status = IDX_Step(file, search->index, IDX_MOVE::next);
   }
   return Status::notFound;
 }
