@@ -79,7 +79,6 @@ GMP::EnvelopeC areaOf(const KV7_RECTANGLE& rectangle) {
 }
 
 bool isInAreas(Job& job, StoredRecord& record, std::span<const KV7_FILTERRECTANGLE> areas) {
-  const auto isSet = [](const KV7_FILTERRECTANGLE& slot) { return slot.isSet != 0; };
   if (std::ranges::none_of(areas, isSet)) {
     return true;
   }

@@ -15,10 +15,6 @@ const RecordClass& featureClass() {
   return *recordClass(KV7_RECTYPE::Feature);
 }
 
-bool isSet(const KV7_FILTERRECTANGLE& slot) {
-  return slot.isSet != 0;
-}
-
 SpatialQuery queryOf(const KV7_FEATUREFILTER& filter) {
   SpatialQuery query = queryAround(filter.rectangles, areaOf);
   query.types = featuresOnMap;

@@ -96,7 +96,6 @@ bool isInAreas(std::span<const KV7_FILTERRECTANGLE> areas, const KV7_COORD& coor
   const auto isBetween = [](double a, double value, double b) {
     return (a <= value && value <= b) || (b <= value && value <= a);
   };
-  const auto isSet = [](const KV7_FILTERRECTANGLE& slot) { return slot.isSet != 0; };
   return std::ranges::none_of(areas, isSet) ||
          std::ranges::any_of(areas, [&](const KV7_FILTERRECTANGLE& slot) {
            const KV7_RECTANGLE& area = slot.rectangle;

@@ -5,6 +5,7 @@
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_reader.h"
 #include "storage_library/points/point_record.h"
+#include "storage_library/records/filters.h"
 #include "storage_library/records/iteration.h"
 #include "storage_library/records/search_keys.h"
 #include "storage_library/records/spatial_searches.h"
@@ -15,10 +16,6 @@ namespace surveyjob::storage {
 namespace {
 
 constexpr std::uint32_t pointsOnMap = 1;  // the type of object
-
-bool isSet(const KV7_FILTERRECTANGLE& slot) {
-  return slot.isSet != 0;
-}
 
 GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
   GMP::EnvelopeC envelope;

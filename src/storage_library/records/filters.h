@@ -87,6 +87,10 @@ bool matchesPattern(const char* pattern, const char* text);
 /// is compared. A filter that is off lets everything pass.
 bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point);
 
+/// Whether a slot for an area is in use.
+inline bool isSet(const KV7_FILTERRECTANGLE& slot) {
+  return slot.isSet != 0;
+}
 /// Whether a coordinate is in one of a filter's areas, whose corners may be swapped. Without areas
 /// every one is.
 bool isInAreas(std::span<const KV7_FILTERRECTANGLE> areas, const KV7_COORD& coord);

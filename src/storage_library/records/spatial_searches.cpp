@@ -5,6 +5,7 @@
 
 #include "geometry/access.h"
 #include "storage_library/jobs/job.h"
+#include "storage_library/records/filters.h"
 #include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
@@ -41,10 +42,6 @@ void lookAfterOthers(SpatialSearches& searches) {
   if (former != running.end()) {
     geometry::Access::pause(former->second.iterator);
   }
-}
-
-bool isSet(const KV7_FILTERRECTANGLE& slot) {
-  return slot.isSet != 0;
 }
 
 /// Whether a search around the areas meets objects outside of them: of several it knows only the
