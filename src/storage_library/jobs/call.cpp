@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/file_attempts.h"
 
 namespace surveyjob::storage {
 

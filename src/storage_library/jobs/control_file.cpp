@@ -5,7 +5,7 @@
 #include <span>
 
 #include "platform/bytes.h"
-#include "platform/file.h"
+#include "storage_library/jobs/file_attempts.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/release.h"
 

@@ -30,41 +30,11 @@
 #include <vector>
 
 #include "platform/file.h"
-#include "platform/process.h"
-#include "storage_library/jobs/job.h"
 #include "storage_library/schema/status.h"
 
 namespace surveyjob::storage {
 
 std::vector<std::byte> controlFileBytes(const KV7_PROJECT& project);
-
-/// Repeats a file call while the file is in use, as others have a control file open only for
-/// moments, and while the system has no handle for it that a record file could give.
-template <class Action>
-platform::FileError patiently(Action&& action) {
-  platform::FileError error = action();
-  for (int wait = 0; wait < 1000; ++wait) {
-    if (error == platform::FileError::inUse) {
-      platform::sleepMilliseconds(1);
-    } else if (error != platform::FileError::tooManyOpen || KV7_FreeOneFileHandle() != Status::ok) {
-      break;
-    }
-    error = action();
-  }
-  return error;
-}
-
-/// The same for opening a record file: others look into those of our jobs for moments, too, to list
-/// attachments.
-template <class Action>
-engine::Status patiently(const IDX_FILE& file, Action&& action) {
-  engine::Status status = engine::Status::ok;
-  (void)patiently([&] {
-    status = action();
-    return status == engine::Status::ok ? platform::FileError::none : file.systemError();
-  });
-  return status;
-}
 
 /// Writes times, file states and headers of the spatial index, unless they are stored already. A
 /// file that is no control file of this release is left alone (formatVersion).

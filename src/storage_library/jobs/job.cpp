@@ -11,6 +11,7 @@
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/counters.h"
+#include "storage_library/jobs/file_attempts.h"
 #include "storage_library/jobs/project_list.h"
 #include "storage_library/jobs/recovery.h"
 #include "storage_library/jobs/release.h"
@@ -47,20 +48,6 @@ bool refusesAll(IDX_FILE& file) {
 }
 
 }  // namespace
-
-GMP::ResultT withHandles(const std::string& path, const std::function<GMP::ResultT()>& attempt) {
-  for (;;) {
-    const GMP::ResultT result = attempt();
-    // Object files don't tell why they failed, but another attempt does.
-    platform::File file;
-    if (result == 0 ||
-        file.open(path, platform::Access::read, platform::Share::readWrite) !=
-            FileError::tooManyOpen ||
-        KV7_FreeOneFileHandle() != Status::ok) {
-      return result;
-    }
-  }
-}
 
 Status writeStatus(engine::Status status) {
   switch (status) {

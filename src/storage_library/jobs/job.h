@@ -245,10 +245,6 @@ private:
   std::vector<std::function<void()>> later_;  // see afterwards
 };
 
-/// Repeats an attempt to open or make an object file as long as it fails for want of a handle, and
-/// a record file gives its own. Answers what the attempt answered last.
-GMP::ResultT withHandles(const std::string& path, const std::function<GMP::ResultT()>& attempt);
-
 using JobBody = Status (*)(void* body, Job& job);
 short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* body) noexcept;
 

@@ -4,8 +4,7 @@
 #include <cstring>
 #include <new>
 
-#include "platform/file.h"
-#include "storage_library/jobs/job.h"
+#include "storage_library/jobs/file_attempts.h"
 #include "storage_library/jobs/project_list.h"
 
 namespace surveyjob::storage {
@@ -34,16 +33,6 @@ void set(Entry& entry, const OpenJob& job) {
   set(entry.directory, job.directory);
   set(entry.name, job.name);
   set(entry.fileName, job.fileName);
-}
-
-// Files of jobs give their handles for it.
-template <class Action>
-platform::FileError withHandles(Action action) {
-  platform::FileError error = action();
-  while (error == platform::FileError::tooManyOpen && KV7_FreeOneFileHandle() == Status::ok) {
-    error = action();
-  }
-  return error;
 }
 
 bool isClaimed(const std::string& directory, const std::string& fileName) {

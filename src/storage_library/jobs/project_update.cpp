@@ -9,6 +9,7 @@
 #include "platform/shared.h"
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/file_attempts.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/jobs/removal.h"

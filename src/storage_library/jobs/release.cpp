@@ -6,7 +6,7 @@
 
 #include "platform/bytes.h"
 #include "platform/file.h"
-#include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/file_attempts.h"
 
 namespace surveyjob::storage {
 

@@ -9,6 +9,7 @@
 #include "platform/file.h"
 #include "storage_library/jobs/attachments.h"
 #include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/file_attempts.h"
 #include "storage_library/jobs/library.h"
 
 namespace surveyjob::storage {

@@ -10,7 +10,7 @@
 #include "platform/bytes.h"
 #include "platform/file.h"
 #include "storage_library/jobs/call.h"
-#include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/file_attempts.h"
 #include "storage_library/jobs/job.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/schema/record_values.h"
