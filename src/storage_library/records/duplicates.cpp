@@ -17,12 +17,6 @@ constexpr int shortCutIndex = 2;
 constexpr int codeIndex = 2;  // of attributes
 constexpr std::uint32_t noShortCut = 0x7FFFFFFF;
 
-double timeIn(const void* structure, std::size_t offset) {
-  double time = 0;
-  std::memcpy(&time, static_cast<const std::byte*>(structure) + offset, sizeof time);
-  return time;
-}
-
 }  // namespace
 
 Status checkName(Job& job, const RecordClass& row, void* structure, bool) {
@@ -34,13 +28,12 @@ Status checkNameAndTime(Job& job, const RecordClass& row, void* structure, bool 
   if (job.handle == 0) {
     return checkName(job, row, structure, isNew);
   }
-  const std::size_t offset = recordRules(row.id).timeOffset;
   KeyRun run(job, row, nameIndex, structure);
   while (run.next()) {
     StoredRecord other;
     if (run.number() != row.number(structure) &&
         succeeded(KV7_FetchRecord(job, row, false, other)) &&
-        timeIn(other.buffer.bytes, offset) == timeIn(structure, offset)) {
+        modificationTime(row.id, other.buffer.bytes) == modificationTime(row.id, structure)) {
       return Status::duplicateKey;
     }
   }

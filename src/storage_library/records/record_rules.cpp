@@ -1,6 +1,7 @@
 #include "storage_library/records/record_rules.h"
 
 #include <array>
+#include <cstring>
 #include <vector>
 
 #include "storage_library/records/duplicates.h"
@@ -104,6 +105,13 @@ constexpr ForEachClass<const RecordRules*> places = [] {
 
 const RecordRules& recordRules(KV7_RECTYPE id) {
   return *places[id];
+}
+
+double modificationTime(KV7_RECTYPE id, const void* structure) {
+  double time = 0;
+  std::memcpy(&time, static_cast<const std::byte*>(structure) + recordRules(id).timeOffset,
+              sizeof time);
+  return time;
 }
 
 void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {

@@ -22,8 +22,6 @@ using Checks = std::array<Check, 3>;
 enum class Reservation : std::uint8_t { none, reads, all };
 
 struct RecordRules {
-  static constexpr std::size_t noTime = 0;
-
   KV7_RECTYPE id = {};
   Checks add = {Check::number, Check::duplicates, Check::references};
   Checks update = {Check::number, Check::duplicates, Check::references};
@@ -32,13 +30,15 @@ struct RecordRules {
   Status (*checkDuplicates)(Job& job, const RecordClass& row, void* structure,
                             bool isNew) = nullptr;
   /// Of the modification time in the structure, for classes that are found by name and time.
-  std::size_t timeOffset = noTime;
+  std::size_t timeOffset = 0;
   const FilterRules* filter = nullptr;
   /// A search by number that finds none delivers the neighbour, unless it was for an equal one.
   bool findsNeighbours = false;
 };
 
 const RecordRules& recordRules(KV7_RECTYPE id);
+/// The modification time in a structure of such a class.
+double modificationTime(KV7_RECTYPE id, const void* structure);
 
 inline bool isCodeList(const RecordClass& row) {
   return row.file == codeListFile;

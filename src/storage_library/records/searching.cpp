@@ -185,15 +185,8 @@ private:
 
   /// From a record of the name to that with the modification time.
   Status goToTime(StoredRecord& record) {
-    const std::size_t offset = recordRules(row_.id).timeOffset;
-    double wanted = 0;
-    std::memcpy(&wanted, static_cast<std::byte*>(structure_) + offset, sizeof wanted);
-    for (;;) {
-      double time = 0;
-      std::memcpy(&time, record.buffer.bytes + offset, sizeof time);
-      if (time == wanted) {
-        return Status::ok;
-      }
+    const double wanted = modificationTime(row_.id, structure_);
+    while (modificationTime(row_.id, record.buffer.bytes) != wanted) {
       if (KV7_StepByIndex(job_, row_, KV7_SEQUENCE::Next) != Status::ok ||
           !IDX_StandsOnKey(file_, key_.index, wanted_.bytes)) {
         return Status::notFound;
@@ -202,6 +195,7 @@ private:
         return status;
       }
     }
+    return Status::ok;
   }
 
   /// From an entry that qualifies to one of the class.
