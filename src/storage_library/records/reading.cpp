@@ -30,33 +30,6 @@ Status fetch(Job& job, const RecordClass& row, bool withParts, StoredRecord& rec
   return status == Status::ok || status == Status::noMemory ? status : Status::noMoreRecords;
 }
 
-/// Goes to the record that the sequence asks for.
-Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const IDX_KEY* border);
-
-Status position(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
-                KV7_SEQUENCE sequence, const IDX_KEY* border) {
-  IDX_FILE& file = job.file(row);
-  if (state) {
-    // A record that is gone leaves a gap, from which the next step goes on.
-    (void)KV7_RestoreIteration(job, row.id, last, state);
-  }
-  if (sequence == KV7_SEQUENCE::Current) {
-    if (state && state->recordNumber != 0) {
-      file.currentRecord = state->recordNumber;
-    } else if (file.currentRecord == IDX_NONE) {
-      (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
-    }
-    const bool isInside = !border || IDX_StandsOnKey(file, job.currentIndex(row.id), border->bytes);
-    return isInside && standsOnClass(job, row) ? Status::ok : Status::notFound;
-  }
-  if (state && state->recordNumber == 0) {  // nothing was delivered yet
-    sequence = sequence == KV7_SEQUENCE::Next       ? KV7_SEQUENCE::First
-               : sequence == KV7_SEQUENCE::Previous ? KV7_SEQUENCE::Last
-                                                    : sequence;
-  }
-  return stepWithin(job, row, sequence, border);
-}
-
 EngineStatus findBorder(IDX_FILE& file, int index, const IDX_KEY& border, KV7_SEQUENCE sequence) {
   if (sequence == KV7_SEQUENCE::First) {
     return IDX_Find(file, index, border.bytes, 'N', IDX_COMPARE::equal);
@@ -89,6 +62,31 @@ Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const
   return Status::notFound;
 }
 
+/// Goes to the record that the sequence asks for.
+Status position(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
+                KV7_SEQUENCE sequence, const IDX_KEY* border) {
+  IDX_FILE& file = job.file(row);
+  if (state) {
+    // A record that is gone leaves a gap, from which the next step goes on.
+    (void)KV7_RestoreIteration(job, row.id, last, state);
+  }
+  if (sequence == KV7_SEQUENCE::Current) {
+    if (state && state->recordNumber != 0) {
+      file.currentRecord = state->recordNumber;
+    } else if (file.currentRecord == IDX_NONE) {
+      (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+    }
+    const bool isInside = !border || IDX_StandsOnKey(file, job.currentIndex(row.id), border->bytes);
+    return isInside && standsOnClass(job, row) ? Status::ok : Status::notFound;
+  }
+  if (state && state->recordNumber == 0) {  // nothing was delivered yet
+    sequence = sequence == KV7_SEQUENCE::Next       ? KV7_SEQUENCE::First
+               : sequence == KV7_SEQUENCE::Previous ? KV7_SEQUENCE::Last
+                                                    : sequence;
+  }
+  return stepWithin(job, row, sequence, border);
+}
+
 }  // namespace
 
 namespace surveyjob::storage {
@@ -103,9 +101,9 @@ bool standsOnClass(Job& job, const RecordClass& row) {
 
 Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
               KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
-              const IDX_KEY* key) {
+              const IDX_KEY* border) {
   IDX_FILE& file = job.file(row);
-  if (position(job, row, last, state, sequence, key) != Status::ok) {
+  if (position(job, row, last, state, sequence, border) != Status::ok) {
     return Status::noMoreRecords;
   }
   const RecordFilters& filters = filtersOf(job);
@@ -138,7 +136,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
     }
     // A damaged record must not hide those behind it.
     if (sequence == KV7_SEQUENCE::Current ||
-        stepWithin(job, row, onwards(sequence), key) != Status::ok) {
+        stepWithin(job, row, onwards(sequence), border) != Status::ok) {
       return Status::noMoreRecords;
     }
   }

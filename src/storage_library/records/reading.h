@@ -47,11 +47,11 @@ bool standsOnClass(Job& job, const RecordClass& row);
 
 /// Reads on from where an iteration stands: `state`, and what it delivered last, which may stand in
 /// `record`. Without a state the file's own place counts. scanAllowanceUsed delivers the record
-/// that the filter rejected last; noMoreRecords. With a key it ends behind the records that have
-/// it.
+/// that the filter rejected last; noMoreRecords. With a border it ends behind the records that have
+/// this key.
 Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
               KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
-              const IDX_KEY* key = nullptr);
+              const IDX_KEY* border = nullptr);
 
 }  // namespace surveyjob::storage
 
