@@ -143,8 +143,8 @@ Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   const RecordClass& row = featureClass();
   const KV7_FEATUREDATA& plain = feature;
   Status status = feature.GetData() ? row.checkTexts(&plain) : Status::invalidData;
-  if (status == Status::ok && job.open(row.file) == Status::ok) {
-    status = job.change(row.file);
+  if (status == Status::ok) {
+    status = job.changeIfThere(row.file);
   }
   if (status != Status::ok) {
     return status;
@@ -187,13 +187,12 @@ Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
 
 Status deleteFeature(Job& job, std::uint32_t number) {
   const RecordClass& row = featureClass();
-  if (job.open(row.file) == Status::ok) {
-    if (Status status = job.change(row.file); status != Status::ok) {
-      return status;
-    }
+  Status status = job.changeIfThere(row.file);
+  if (status != Status::ok) {
+    return status;
   }
   StoredRecord record;
-  Status status = KV7_ReadByKey(job, row.id, number, record, true);
+  status = KV7_ReadByKey(job, row.id, number, record, true);
   if (status != Status::ok) {
     return status == Status::noMemory ? status : Status::notFound;
   }

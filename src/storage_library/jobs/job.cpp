@@ -512,6 +512,10 @@ Status Job::change(int number) {
   return call_ ? call_->change(number) : Status::invalidData;
 }
 
+Status Job::changeIfThere(int number) {
+  return open(number) == Status::ok ? change(number) : Status::ok;
+}
+
 void Job::onFailure(std::function<void()> undo) {
   if (call_) {
     call_->onFailure(std::move(undo));

@@ -206,6 +206,8 @@ public:
   /// its like do so themselves. Do it before the checks that a change relies on: then no other
   /// process can change a shared file in between.
   Status change(int number);
+  /// The same for a file that may be missing: then there is no record to change.
+  Status changeIfThere(int number);
   /// For what the engine does not take back: called when the call fails, the last one first.
   void onFailure(std::function<void()> undo);
   /// Called when the outermost call has succeeded and, at security level low, reached the disk.

@@ -1,6 +1,4 @@
 // Deleting points. A record stays as long as it holds the other one of its two parts.
-#include <cstring>
-
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/references.h"
@@ -8,15 +6,6 @@
 namespace surveyjob::storage {
 
 namespace {
-
-Status readForChange(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record) {
-  if (succeeded(job.open(pointFile))) {
-    if (Status status = job.change(pointFile); status != Status::ok) {
-      return status;
-    }
-  }
-  return readPart(job, part, number, record);
-}
 
 /// Whether a structure holds nothing but its number.
 bool isEmpty(const KV7_COORD& coord) {

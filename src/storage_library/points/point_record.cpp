@@ -31,8 +31,11 @@ Status changeCount(Job& job, std::uint32_t session, int change) {
 
 }  // namespace
 
-Status readPart(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record) {
-  const Status status = KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true);
+Status readForChange(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record) {
+  Status status = job.changeIfThere(pointFile);
+  if (status == Status::ok) {
+    status = KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true);
+  }
   return status == Status::ok && !isFlagged(dataOf(record).info, part) ? Status::notFound : status;
 }
 

@@ -34,9 +34,9 @@ inline void cutId(KV7_PNTINFO& info) {
   copyText(info.PointID, id.c_str(), id.size());
 }
 
-/// The whole record of this number, with its variable-length parts. notFound when it does not hold
-/// the part (hasIdentity or hasCoordinate).
-Status readPart(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record);
+/// The whole record of this number, with its variable-length parts, to be changed by the call.
+/// notFound when it does not hold the part (hasIdentity or hasCoordinate).
+Status readForChange(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record);
 
 /// Writes a record that was fetched with its parts, and changed in place, back to its number.
 Status rewritePoint(Job& job, StoredRecord& record);

@@ -14,10 +14,6 @@ namespace surveyjob::storage {
 
 namespace {
 
-Status openForChange(Job& job) {
-  return succeeded(job.open(pointFile)) ? job.change(pointFile) : Status::ok;
-}
-
 /// Whether a point may have an id: others that have it must be deleted. Of a new id, the first
 /// record must not hold a coordinate alone, either.
 Status checkOtherId(Job& job, const char* pointId, std::uint32_t point, bool isNew) {
@@ -181,12 +177,9 @@ Status countAgain(Job& job, const KV7_COORD& before, const KV7_COORD& after) {
 Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
   cutId(info);
   Status status = recordClass(KV7_RECTYPE::PointInfo)->checkTexts(&info);
-  if (status == Status::ok) {
-    status = openForChange(job);
-  }
   StoredRecord stored;
   if (status == Status::ok) {
-    status = readPart(job, hasIdentity, info.APntNum, stored);
+    status = readForChange(job, hasIdentity, info.APntNum, stored);
   }
   if (status != Status::ok) {
     return status;
@@ -236,11 +229,8 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
                         std::uint32_t& leftPoint) {
   leftPoint = 0;
   const std::uint32_t number = coord.PntNum;
-  Status status = openForChange(job);
   StoredRecord record;
-  if (status == Status::ok) {
-    status = readPart(job, hasCoordinate, number, record);
-  }
+  Status status = readForChange(job, hasCoordinate, number, record);
   if (status != Status::ok) {
     return status;
   }

@@ -136,14 +136,11 @@ Status updateRecord(Job& job, const RecordClass& row, void* structure) {
   if (Status status = row.checkTexts(structure); status != Status::ok) {
     return status;
   }
-  // Without the file no record is found.
-  if (job.open(job.fileOf(row)) == Status::ok) {
-    if (Status status = job.change(job.fileOf(row)); status != Status::ok) {
-      return status;
-    }
-  }
+  Status status = job.changeIfThere(job.fileOf(row));
   StoredRecord record;
-  Status status = runChecks(job, row, structure, false, record);
+  if (status == Status::ok) {
+    status = runChecks(job, row, structure, false, record);
+  }
   if (status != Status::ok) {
     return status;
   }
@@ -160,13 +157,12 @@ Status updateRecord(Job& job, const RecordClass& row, void* structure) {
 
 Status deleteRecord(Job& job, const RecordClass& row, void* structure) {
   const std::uint32_t number = row.number(structure);
-  if (job.open(job.fileOf(row)) == Status::ok) {
-    if (Status status = job.change(job.fileOf(row)); status != Status::ok) {
-      return status;
-    }
+  Status status = job.changeIfThere(job.fileOf(row));
+  if (status != Status::ok) {
+    return status;
   }
   StoredRecord stored;
-  Status status = KV7_ReadByKey(job, row.id, number, stored);
+  status = KV7_ReadByKey(job, row.id, number, stored);
   if (status != Status::ok) {
     return status == Status::noMemory || isCoordinateSystem(row) ? status : Status::notFound;
   }
