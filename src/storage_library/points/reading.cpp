@@ -69,10 +69,20 @@ Status findOnMap(Job& job, KV7_ITERATORSTATE& state) {
   return beginSearch(job, query, state);
 }
 
-/// Puts the file on the first entry that qualifies.
-bool findEntry(Job& job, const SearchKey& key, const KV7_PNTCOORD& wanted,
+/// Puts the file on the first entry that qualifies, or on the record with the number.
+bool findEntry(Job& job, KV7_RECTYPE id, const SearchKey& key, const KV7_PNTCOORD& wanted,
                KV7_COMPTYPE comparison) {
   IDX_FILE& file = job.file(pointFile);
+  if (key.index == IDX_RECORDS) {
+    const std::uint32_t number =
+        id == KV7_RECTYPE::Coordinate ? wanted.coord.PntNum : wanted.info.APntNum;
+    if (number == 0) {
+      (void)IDX_SetPosition(file, IDX_RECORDS, "", 0);
+      return false;
+    }
+    const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key.index, .search = 0};
+    return KV7_RestoreIteration(job, KV7_RECTYPE::Point, &wanted, &at) == Status::ok;
+  }
   const auto compare = static_cast<IDX_COMPARE>(comparison);
   if (key.index != pointIdIndex) {
     RecordBuffer record;
@@ -110,33 +120,20 @@ Status search(Job& job, KV7_RECTYPE id, const SearchKey& key, const KV7_PNTCOORD
   const std::string pointId = idOf(wanted.info.PointID);
   const bool isEqual = comparison == KV7_COMPTYPE::Equal;
   const bool isNumber = key.index == IDX_RECORDS;
-  const std::uint32_t number =
-      id == KV7_RECTYPE::Coordinate ? wanted.coord.PntNum : wanted.info.APntNum;
-  Status status = Status::notFound;
-  bool isThere = false;
-  if (isNumber) {
-    const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key.index, .search = 0};
-    isThere =
-        number != 0 && KV7_RestoreIteration(job, KV7_RECTYPE::Point, &wanted, &at) == Status::ok;
-    if (number == 0) {
-      (void)IDX_SetPosition(job.file(pointFile), IDX_RECORDS, "", 0);
-    }
-  } else {
-    isThere = findEntry(job, key, wanted, comparison);
-  }
   std::string from = pointId;  // the id behind which the search goes on
-  if (isThere) {
+  if (findEntry(job, id, key, wanted, comparison)) {
     if (key.index == pointIdIndex) {
       from = reader.entries().currentId();
       if (isEqual) {
         reader.entries().stayOn(pointId);
       }
     }
-    status = reader.readCurrent(record);
-  }
-  if (isDelivered(status) || status == Status::noMemory || (!isThere && !isNumber) ||
-      (isEqual && isNumber)) {
-    return status;
+    const Status status = reader.readCurrent(record);
+    if (isDelivered(status) || status == Status::noMemory || (isEqual && isNumber)) {
+      return status;
+    }
+  } else if (isEqual || !isNumber) {  // only the numbers go on behind a gap
+    return Status::notFound;
   }
   if (isEqual && key.index != pointIdIndex) {
     if (staysOnKey) {
