@@ -33,13 +33,9 @@ int dimensionOf(const KV7_COORD& coord) {
 
 /// The choice for which no record need be read.
 bool passesKey(const KV7_PNTFILTER& filter, const IDX_KEY& key) {
-  char text[54];
-  copyText(text, reinterpret_cast<const char*>(key.bytes), key.length);
-  std::uint8_t datum = 0;
-  std::uint8_t coordinateClass = 0;
-  KV7_ParsePointIdKey(text, datum, coordinateClass);
-  return passesList(filter.classMode, filter.classes, filter.classCount, coordinateClass) &&
-         passesList(filter.datumMode, filter.datums, filter.datumCount, datum);
+  const PointKey point(key);
+  return passesList(filter.classMode, filter.classes, filter.classCount, point.coordinateClass) &&
+         passesList(filter.datumMode, filter.datums, filter.datumCount, point.datum);
 }
 
 }  // namespace

@@ -84,26 +84,20 @@ bool PointEntries::goToKind(KV7_SEQUENCE direction) {
     ++wanted;
   }
   for (;;) {
-    const IDX_KEY& key = IDX_CurrentKey(file_, pointIdIndex);
-    char text[54];
-    copyText(text, reinterpret_cast<const char*>(key.bytes), key.length);
-    std::uint8_t datum = 0;
-    std::uint8_t coordinateClass = 0;
-    KV7_ParsePointIdKey(text, datum, coordinateClass);
-    if (pointId != text) {
-      pointId = text;
+    const PointKey key(IDX_CurrentKey(file_, pointIdIndex));
+    if (pointId != key.id) {
+      pointId = key.id;
       seen.clear();
     }
-    const bool passesDatum =
-        filter_->datumMode == 0 ||
-        passesList(filter_->datumMode, filter_->datums, filter_->datumCount, datum);
+    const bool hasDatum = filter_->datumMode != 0 && passesList(filter_->datumMode, filter_->datums,
+                                                                filter_->datumCount, key.datum);
     bool isTaken =
-        !(filter_->datumMode != 0 && passesDatum && filter_->classMode != 0) ||
-        passesList(filter_->classMode, filter_->classes, filter_->classCount, coordinateClass);
+        !hasDatum || filter_->classMode == 0 ||
+        passesList(filter_->classMode, filter_->classes, filter_->classCount, key.coordinateClass);
     if (isTaken && filter_->datumMode == 1 && wanted != 0) {
-      isTaken = seen.find(static_cast<char>(datum)) == std::string::npos;
+      isTaken = seen.find(static_cast<char>(key.datum)) == std::string::npos;
       if (isTaken) {
-        seen += static_cast<char>(datum);
+        seen += static_cast<char>(key.datum);
         isTaken = seen.size() >= wanted;
       }
     }

@@ -59,6 +59,18 @@ void copyText(char (&to)[size], const char* from, std::size_t length) {
   std::memset(to + length, 0, size - length);
 }
 
+/// What the index of ids tells of a point.
+struct PointKey {
+  char id[54];
+  std::uint8_t datum = 0;
+  std::uint8_t coordinateClass = 0;
+
+  explicit PointKey(const IDX_KEY& key) {
+    copyText(id, reinterpret_cast<const char*>(key.bytes), key.length);
+    KV7_ParsePointIdKey(id, datum, coordinateClass);
+  }
+};
+
 void writeNameKey(char (&key)[107], char digit, const char (&name)[97]);
 void readNameKey(const char (&key)[107], char (&name)[97]);
 
