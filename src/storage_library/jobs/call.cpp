@@ -81,9 +81,8 @@ Status Call::change(int number) {
     if (const Status status = outer_->change(number); status != Status::ok) {
       return status;
     }
-  } else if (IDX_FILE& file = job_.file(number);
-             file.readOnly()) {  // the disk may have room by now
-    const std::uint32_t standsOn = file.currentRecord;
+  } else if (IDX_FILE& file = job_.file(number); file.readOnly()) {
+    const std::uint32_t standsOn = file.currentRecord;  // the disk may have room by now
     (void)job_.close(number);
     if (const Status status = job_.open(number); status != Status::ok) {
       return status;

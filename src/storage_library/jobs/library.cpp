@@ -61,6 +61,10 @@ void Library::drop(const Job* job) {
   std::erase_if(jobs, [&](const auto& held) { return held.get() == job; });
 }
 
+OpenJob openEntry(const Job& job) {
+  return {job.directory, job.project.jobName, job.project.name};
+}
+
 bool isFileName(const std::string& name) {
   return !name.empty() && name.size() <= 64 && name != "." && name != ".." &&
          std::none_of(name.begin(), name.end(), [](char letter) {

@@ -168,14 +168,6 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
 
 }  // namespace
 
-namespace surveyjob::storage {
-
-OpenJob openEntry(const Job& job) {
-  return {job.directory, job.project.jobName, job.project.name};
-}
-
-}  // namespace surveyjob::storage
-
 short KV7_Create(KV7_PROJECT& project) {
   return onLibrary([&] { return createProject(project); });
 }

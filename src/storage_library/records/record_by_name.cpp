@@ -16,7 +16,7 @@ namespace {
 
 // The text by which a structure is searched: the first one that it has, in a code list behind the
 // digit of its class. The key of a code descriptor goes on behind it.
-bool searchKey(const RecordClass& row, void* structure, std::string& key) {
+bool searchText(const RecordClass& row, void* structure, std::string& key) {
   if (row.id == KV7_RECTYPE::ControlPointPair) {
     char text[107];
     writeNumberKey(text, static_cast<KV7_TRF_CONTROL*>(structure)->ulTrfNum);
@@ -89,7 +89,7 @@ Status KV7_FindByName(Job& job, KV7_RECTYPE id, void* structure, KV7_COMPTYPE co
   record.clear();
   const RecordClass* const found = recordClass(id);
   std::string key;
-  if (!found || !searchKey(*found, structure, key)) {
+  if (!found || !searchText(*found, structure, key)) {
     return statusWithoutRecords(id);
   }
   const RecordClass& row = *found;
