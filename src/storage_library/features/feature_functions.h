@@ -8,6 +8,10 @@
 
 namespace surveyjob::storage {
 
+inline const RecordClass& featureClass() {
+  return *recordClass(KV7_RECTYPE::Feature);
+}
+
 /// `parts`: those that the geometry has in X24 now, for the caller's feature. Former ones go when
 /// nothing can bring back the record that names them.
 Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts);

@@ -172,8 +172,7 @@ Status StoredGeometry::read(Job& job, StoredRecord& record) {
 }
 
 Status giveFeatures(Job& job, const SpatialSink& sink) {
-  const RecordClass& row = *recordClass(KV7_RECTYPE::Feature);
-  return giveRecords(job, row, true, [&](StoredRecord& record) {
+  return giveRecords(job, featureClass(), true, [&](StoredRecord& record) {
     StoredGeometry stored;
     const Status status = stored.read(job, record);
     if (status == Status::ok) {

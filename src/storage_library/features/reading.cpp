@@ -11,10 +11,6 @@ namespace {
 
 constexpr std::uint32_t featuresOnMap = 30;  // all types of rectangles that are searched
 
-const RecordClass& featureClass() {
-  return *recordClass(KV7_RECTYPE::Feature);
-}
-
 SpatialQuery queryOf(const KV7_FEATUREFILTER& filter) {
   SpatialQuery query = queryAround(filter.rectangles, areaOf);
   query.types = featuresOnMap;

@@ -16,10 +16,6 @@ constexpr std::uint16_t idIndex = 1;
 
 using Geometry = GMP::RefCountPtrC<GMP::GeometryBaseC>;
 
-const RecordClass& featureClass() {
-  return *recordClass(KV7_RECTYPE::Feature);
-}
-
 /// Only the first feature with the same id is compared.
 Status checkId(Job& job, const KV7_FEATURE& feature) {
   IDX_FILE& file = job.file(featureClass());
