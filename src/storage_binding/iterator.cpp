@@ -5,18 +5,13 @@
 #include "object_layer/core/transaction.h"
 #include "storage_binding/errors.h"
 #include "storage_binding/storage.h"
+#include "storage_library/records/reading.h"
 
 namespace ODM {
 
 namespace {
 
 constexpr std::uint32_t recordsBetweenPauses = 10;  // of those that are tested here
-
-constexpr KV7_SEQUENCE onwardsFrom(KV7_SEQUENCE sequence) {
-  return sequence == KV7_SEQUENCE::Previous || sequence == KV7_SEQUENCE::Last
-             ? KV7_SEQUENCE::Previous
-             : KV7_SEQUENCE::Next;
-}
 
 }  // namespace
 
@@ -56,7 +51,7 @@ void KV7IteratorImplC::getElement(d_Ref_AnyC& reference) const {
 void KV7IteratorImplC::move(KV7_SEQUENCE sequence) {
   ObjectLayerLock lock(getStorageMutex());
   d_TransactionC::currentActive().enlistDatabase(opening_.getDatabase());
-  const short status = readOn(lock, sequence, onwardsFrom(sequence));
+  const short status = readOn(lock, sequence, surveyjob::storage::onwards(sequence));
   if (status != KV7_OK && status != KV7_NO_MORE_RECORDS && status != KV7_ABORTED) {
     raiseReadError(status, "moveIterator(SequenceEnumT)");
   }

@@ -217,9 +217,7 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
             isBackwards(comparison) ? KV7_SEQUENCE::Previous : KV7_SEQUENCE::Next};
   steps_ = 0;
   walksList_ = false;
-  wanted_ = nullptr;
-  ignoresBorder_ = false;
-  isBorderKnown_ = false;
+  endSearch();
   return isSame || order.isByNumber() ? searchNumber(handle, key, order, comparison, search)
                                       : searchKey(handle, key, order, comparison, search);
 }

@@ -98,8 +98,9 @@ public:
   KV7StorageCacheC& getCache() { return cache_; }
   AbstractPointsC& getAbstractPoints() { return abstractPoints_; }
 
-  void checkOpen() const;      // ERR_Database_Closed
-  void checkWritable() const;  // and ERR_Database_Read_Only, ERR_No_Transaction
+  void checkOpen() const;           // ERR_Database_Closed
+  void checkInTransaction() const;  // and ERR_No_Transaction
+  void checkWritable() const;       // and ERR_Database_Read_Only
 
   /// Numbers for new objects of a class. Those that nobody takes are forgotten at the next start.
   void reservePrimaryKeys(DomainClassIDEnumT classId, std::uint32_t count);

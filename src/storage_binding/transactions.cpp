@@ -18,6 +18,13 @@ bool KV7StorageC::isInTransaction() {
   return transactionLock_.has_value();
 }
 
+void KV7StorageC::checkInTransaction() const {
+  checkOpen();
+  if (!transactionLock_) {
+    raise(ERR_No_Transaction);
+  }
+}
+
 void KV7StorageC::startTransaction(bool allowDirtyReadOnly) {
   ObjectLayerLock lock(getStorageMutex());
   checkOpen();
@@ -42,10 +49,7 @@ void KV7StorageC::startTransaction(bool allowDirtyReadOnly) {
 
 void KV7StorageC::checkpointTransaction() {
   const ObjectLayerLock lock(getStorageMutex());
-  checkOpen();
-  if (!isInTransaction()) {
-    raise(ERR_No_Transaction);
-  }
+  checkInTransaction();
   KV7StorageCacheC::expireAll();
   const short handle = getDbHandle();
   if (frame_ && !frame_->isKept()) {
@@ -99,9 +103,7 @@ void KV7StorageC::checkWritable() const {
   if (access_ == AS_Read_Only) {
     raise(ERR_Database_Read_Only);
   }
-  if (!transactionLock_) {
-    raise(ERR_No_Transaction);
-  }
+  checkInTransaction();
 }
 
 std::uint32_t KV7StorageC::getNextPrimaryKey(DomainClassIDEnumT classId) const {

@@ -35,10 +35,7 @@ const d_ObjectC* formerObject(UnitOfWorkC& unit, const d_ObjectC::ObjectIdC& id)
 
 void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   const ObjectLayerLock lock(getStorageMutex());
-  checkOpen();
-  if (!isInTransaction()) {
-    raise(ERR_No_Transaction);
-  }
+  checkInTransaction();
   if (!unit) {
     raise(ERR_Null_Pointer);
   }
@@ -135,10 +132,7 @@ void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
 // The object layer asks for it when a commit has failed.
 void KV7StorageC::flushUnitOfWork(UnitOfWorkC* unit, bool) {
   const ObjectLayerLock lock(getStorageMutex());
-  checkOpen();
-  if (!isInTransaction()) {
-    raise(ERR_No_Transaction);
-  }
+  checkInTransaction();
   if (!unit) {
     raise(ERR_Null_Pointer);
   }

@@ -18,7 +18,6 @@ namespace {
 constexpr std::uint32_t listedOnly = 1;
 constexpr std::uint32_t allButListed = 2;
 constexpr std::uint32_t allBits = 1;
-constexpr std::uint32_t anyBit = 2;
 
 KV7_PNTFILTER& libraryFilter(SelectionC& selection) {
   return selection.inLibrary<KV7_PNTFILTER>();
@@ -60,23 +59,13 @@ void selectIdRange(const TechPointIdRangeFilterC& filter, SelectionC& selection)
   libraryFilter(selection).idRanges = selection.keep(std::vector{range});
 }
 
-std::uint32_t checkedStatus(std::uint32_t mask) {
-  constexpr std::uint32_t known = 0x23F;
-  if ((mask & ~known) != 0) {
-    raise(ERR_Invalid_Enum_Value);
-  }
-  return mask;
-}
-
 void selectStatus(const TechPointStatusFilterC& filter, SelectionC& selection) {
-  if (const std::uint32_t mask = checkedStatus(filter.getPositiveMask()); mask != 0) {
-    libraryFilter(selection).positiveStatusMode = allBits;
-    libraryFilter(selection).positiveStatusMask = mask;
-  }
-  if (const std::uint32_t mask = checkedStatus(filter.getNegativeMask()); mask != 0) {
-    libraryFilter(selection).negativeStatusMode = anyBit;
-    libraryFilter(selection).negativeStatusMask = mask;
-  }
+  constexpr std::uint32_t known = 0x23F;
+  KV7_PNTFILTER& points = libraryFilter(selection);
+  selectBits(filter.getPositiveMask(), known, true, points.positiveStatusMode,
+             points.positiveStatusMask);
+  selectBits(filter.getNegativeMask(), known, false, points.negativeStatusMode,
+             points.negativeStatusMask);
 }
 
 void selectClasses(const TechPointCoordinateClassFilterC& filter, SelectionC& selection) {
