@@ -14,6 +14,8 @@
 //     static void write(const Object& note, Structure& record);
 //     static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id);
 //
+//     /// Optional: what errors call the class, if not by its own name.
+//     static constexpr std::string_view name = "Remark";
 //     /// Optional: the name that people know an object by, for errors.
 //     static constexpr auto nameOf = &Object::getName;
 //     /// Optional: the variable-length parts.
@@ -36,10 +38,17 @@
 //     static std::string describe(const Structure& record);
 //     /// Optional: errors of walks name no operation.
 //     static constexpr bool hasPlainReadErrors = true;
+//     /// Optional: a refused add raises a ConstraintErrorC, whatever its number.
+//     static constexpr bool refusesAsConstraint = true;
 //     /// Optional: another name, so that others can take the record's own.
 //     static void rename(Structure& record, const char* name);
 //     /// Optional: an object that is written when others have been deleted, a new one once more.
 //     static bool isWrittenLast(const Object& note);
+//     /// Optional: a reference to an object that is written later, and so deleted earlier.
+//     static constexpr LaterReferenceT later = laterReference<SetupC, &Structure::setup>;
+//     /// Optional: a mapper that does more than KV7ClassMapperC.
+//     static std::unique_ptr<ClassMapperI> makeMapper(KV7StorageC& storage,
+//                                                     const StoredClassT& stored);
 //   };
 //   extern constinit const StoredClassT storedNote = storedClass<Notes>();
 //
@@ -47,7 +56,6 @@
 // and write are made of.
 #pragma once
 
-#include <concepts>
 #include <cstring>
 #include <functional>
 #include <memory>
