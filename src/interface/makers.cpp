@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <iterator>
 #include <type_traits>
+#include <variant>
 
 #include "interface/interface.h"
 #include "object_layer/core/handles.h"
@@ -149,6 +150,8 @@ constexpr KindRow transformationParameters[] = {
     {4, make<DbApprox1dTrfParamC>},    {5, make<DbHybrid3dTrfParamC>},
     {6, make<DbAffineCol3dTrfParamC>},
 };
+static_assert(std::size(projectionParameters) == std::variant_size_v<CVT::ProjectionT> &&
+              std::size(transformationParameters) == std::variant_size_v<CVT::TransformationT>);
 
 template <const auto& rows>
 API::BaseC* makeForKind(std::uint32_t kind, API::ImplObjectC* object) {
