@@ -109,8 +109,8 @@ bool d_Iterator_Ref_BaseC::takeNext(d_Ref_AnyC& reference) {
   return true;
 }
 
-d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEnumT classId)
-    : flag_(flag), classId_(classId) {
+d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool, DomainClassIDEnumT classId)
+    : classId_(classId) {
   if (!database) {
     raise(ERR_Null_Pointer);
   }
@@ -120,13 +120,7 @@ d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEn
     raise(ERR_Not_Connected);
   }
   opening_ = OpeningC(database->getRegistryHandle());
-  const auto giveBack = [storage](ClassMapperI* mapper) { storage->releaseClassMapper(mapper); };
-  const std::unique_ptr<ClassMapperI, decltype(giveBack)> mapper(storage->getClassMapper(classId),
-                                                                 giveBack);
-  if (!mapper) {
-    raise(ERR_Unknown_Class);
-  }
-  extent_.reset(mapper->createExtentImpl());
+  extent_.reset(mapperOf(*storage, classId)->createExtentImpl());
   if (!extent_) {
     raise(ERR_Invalid_Extent);
   }
@@ -135,7 +129,6 @@ d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEn
 d_Extent_BaseC::d_Extent_BaseC(const d_Extent_BaseC& other)
     : API::ImplObjectC(other),
       opening_(other.opening_),
-      flag_(other.flag_),
       classId_(other.classId_),
       extent_(other.storageExtent().clone()) {}
 
@@ -145,7 +138,6 @@ d_Extent_BaseC& d_Extent_BaseC::operator=(const d_Extent_BaseC& other) {
   }
   extent_.reset(other.storageExtent().clone());
   opening_ = other.opening_;
-  flag_ = other.flag_;
   return *this;
 }
 

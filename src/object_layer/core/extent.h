@@ -122,7 +122,6 @@ private:
   ExtentImplI& storageExtent() const;
 
   OpeningC opening_;
-  bool flag_;
   DomainClassIDEnumT classId_;
   std::unique_ptr<ExtentImplI> extent_;
 };

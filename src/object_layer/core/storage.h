@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <iosfwd>
 #include <map>
+#include <memory>
 
 #include "object_layer/core/object.h"
 
@@ -149,6 +150,17 @@ public:
   virtual void flushOutWriteBuffersToFiles() = 0;
   virtual std::uint32_t getSizeOfTransformationSet(const d_Ref_AnyC& transformationSet) = 0;
 };
+
+/// Given back when the pointer goes. ERR_Unknown_Class for a class that the storage does not know.
+inline auto mapperOf(StorageI& storage, DomainClassIDEnumT classId) {
+  const auto giveBack = [&storage](ClassMapperI* mapper) { storage.releaseClassMapper(mapper); };
+  std::unique_ptr<ClassMapperI, decltype(giveBack)> mapper(storage.getClassMapper(classId),
+                                                           giveBack);
+  if (!mapper) {
+    raise(ERR_Unknown_Class);
+  }
+  return mapper;
+}
 
 /// Makes storages of one kind.
 class AbstractStorageFactoryI {

@@ -436,19 +436,7 @@ std::unique_ptr<d_ObjectC> d_TransactionC::readObject(const d_ObjectC::ObjectIdC
   if (!storage) {
     raise(ERR_Database_Closed);  // closed since it was enlisted
   }
-  ClassMapperI* const mapper = storage->getClassMapper(id.getClassId());
-  if (!mapper) {
-    raise(ERR_Unknown_Class);
-  }
-  std::unique_ptr<d_ObjectC> object;
-  try {
-    object.reset(mapper->readObject(id));
-  } catch (...) {
-    storage->releaseClassMapper(mapper);
-    throw;
-  }
-  storage->releaseClassMapper(mapper);
-  return object;
+  return std::unique_ptr<d_ObjectC>(mapperOf(*storage, id.getClassId())->readObject(id));
 }
 
 void d_TransactionC::registerNew(d_ObjectC* object) {

@@ -27,13 +27,9 @@ bool take(d_RefC<T>& current, const d_RefC<T>& reference) {
 
 }  // namespace
 
-AllIteratorC::AllIteratorC(const AllIteratorC& other)
-    : d_Iterator_Ref_BaseC(),
-      streams_(other.streams_),
-      database_(other.database_),
-      application_(other.application_),
-      excludeMask_(other.excludeMask_),
-      place_(other.place_) {}
+AllIteratorC::AllIteratorC(const AllIteratorC& other) : AllIteratorC() {
+  *this = other;
+}
 
 AllIteratorC& AllIteratorC::operator=(const AllIteratorC& other) {
   streams_ = other.streams_;

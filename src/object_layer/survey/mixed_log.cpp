@@ -20,13 +20,9 @@ constexpr std::uint32_t featuresByTime = 2, featuresOfApplication = 4;
 
 }  // namespace
 
-MixedLogIteratorC::MixedLogIteratorC(const MixedLogIteratorC& other)
-    : d_Iterator_Ref_BaseC(),
-      streams_(other.streams_),
-      database_(other.database_),
-      settings_(other.settings_),
-      type_(other.type_),
-      forwards_(other.forwards_) {}
+MixedLogIteratorC::MixedLogIteratorC(const MixedLogIteratorC& other) : MixedLogIteratorC() {
+  *this = other;
+}
 
 MixedLogIteratorC& MixedLogIteratorC::operator=(const MixedLogIteratorC& other) {
   streams_ = other.streams_;
