@@ -4,8 +4,6 @@
 // it.
 #include <surveyjob/geometry.h>
 
-#include <algorithm>
-
 #include "geometry/access.h"
 
 namespace GMP {
@@ -20,6 +18,15 @@ RefCountPtrC<PathC> copyOf(const PathC& path) {
   return path.GetGeometryType() == GeometryBaseC::Ring
              ? counted<PathC>(new RingC(static_cast<const RingC&>(path)))
              : counted(new PathC(path));
+}
+
+std::vector<RefCountPtrC<PathC>> copiesOf(const std::vector<RefCountPtrC<PathC>>& paths) {
+  std::vector<RefCountPtrC<PathC>> copies;
+  copies.reserve(paths.size());
+  for (const auto& path : paths) {
+    copies.push_back(copyOf(*path));
+  }
+  return copies;
 }
 
 Access::Held held(const SegmentC& segment) {
@@ -55,22 +62,12 @@ bool isClosed(const Access::Segments& ring) {
 }  // namespace
 
 SegmentCollectionC::SegmentCollectionC(const SegmentCollectionC& other)
-    : segments_(other.segments_) {
-  parts_.reserve(other.parts_.size());
-  for (const auto& part : other.parts_) {
-    parts_.push_back(copyOf(*part));
-  }
-}
+    : segments_(other.segments_), parts_(copiesOf(other.parts_)) {}
 
 SegmentCollectionC& SegmentCollectionC::operator=(const SegmentCollectionC& other) {
   auto segments = other.segments_;
-  std::vector<RefCountPtrC<PathC>> parts;
-  parts.reserve(other.parts_.size());
-  for (const auto& part : other.parts_) {
-    parts.push_back(copyOf(*part));
-  }
+  parts_ = copiesOf(other.parts_);
   segments_.swap(segments);
-  parts_.swap(parts);
   return *this;
 }
 
