@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <type_traits>
 
 #include "record_engine/bytes.h"
 
@@ -158,6 +159,15 @@ bool strikeOut(platform::File& file, std::uint64_t place) {
          (file.read(place, begin, length) == FileError::none && std::ranges::equal(begin, zeros));
 }
 
+void NewestImages::add(ChangeList&& older) {
+  // The vector may move its lists, but never the images.
+  static_assert(std::is_nothrow_move_constructible_v<ChangeList>);
+  const ChangeList& list = lists.emplace_back(std::move(older));
+  for (std::size_t i = 0; i < list.size(); ++i) {
+    pages.try_emplace(list.page(i), list.image(i));
+  }
+}
+
 const std::uint8_t* NewestImages::find(std::uint32_t page) const {
   const auto found = pages.find(page);
   return found != pages.end() ? found->second : nullptr;
@@ -168,13 +178,8 @@ NewestImages newestOf(std::vector<ChangeList>& lists) {
   NewestImages images;
   while (!lists.empty() &&
          (images.empty() || countAfter(lists.back().count()) == images.lists.back().count())) {
-    images.lists.push_back(std::move(lists.back()));
+    images.add(std::move(lists.back()));
     lists.pop_back();
-  }
-  for (const ChangeList& list : images.lists) {
-    for (std::size_t i = 0; i < list.size(); ++i) {
-      images.pages.try_emplace(list.page(i), list.image(i));
-    }
   }
   return images;
 }
@@ -227,8 +232,6 @@ FileError placeJoint(const std::string& path, const NewestImages& joint) {
 NewestImages readLists(const platform::File& file, const Header& inFile) {
   const std::uint32_t pageCount = inFile[Header::pageCount];
   const std::uint32_t inPlace = inFile[Header::updateCount];
-  NewestImages images;
-  std::vector<ChangeList>& lists = images.lists;
   std::uint32_t newest = 0;
   for (std::uint32_t place = 0; place < listPlaces; ++place) {
     std::uint8_t begin[headerAt + 4];
@@ -240,21 +243,15 @@ NewestImages readLists(const platform::File& file, const Header& inFile) {
     if (count != 0 && count % listPlaces == place && !isAfter(inPlace, count) &&
         (newest == 0 || isAfter(count, newest)) && readList(file, pageCount, count, list)) {
       newest = count;
-      lists.clear();
-      lists.push_back(std::move(list));
     }
   }
-  for (std::uint32_t count = newest - 1; !lists.empty() && count != 0; --count) {
+  NewestImages images;
+  for (std::uint32_t count = newest; images.lists.size() < listPlaces; --count) {
     ChangeList list;
-    if (lists.size() == listPlaces || !readList(file, pageCount, count, list)) {
+    if (count == 0 || !readList(file, pageCount, count, list)) {
       break;
     }
-    lists.push_back(std::move(list));
-  }
-  for (const ChangeList& list : lists) {
-    for (std::size_t i = 0; i < list.size(); ++i) {
-      images.pages.try_emplace(list.page(i), list.image(i));
-    }
+    images.add(std::move(list));
   }
   return images;
 }

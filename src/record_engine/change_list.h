@@ -63,6 +63,7 @@ struct NewestImages {
 
   bool empty() const { return lists.empty(); }
   const Header& header() const { return lists.front().header; }
+  void add(ChangeList&& older);  // than the lists that are there
   const std::uint8_t* find(std::uint32_t page) const;
 };
 
