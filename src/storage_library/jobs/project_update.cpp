@@ -3,6 +3,7 @@
 // New names come first, as second names of the same files. Then the control file is renamed: that
 // decides. The old names go last. Before that step a failure takes everything back, and a killed
 // process leaves at worst second names, which keep a new job from using the name.
+#include <algorithm>
 #include <cstring>
 
 #include "platform/file.h"
@@ -24,6 +25,28 @@ using platform::FileError;
 FileError addName(const std::string& path, const std::string& newPath) {
   const FileError error = platform::linkFile(path, newPath);
   return error == FileError::accessDenied ? platform::copyFile(path, newPath) : error;
+}
+
+/// Before the files move: the new name must be free, and nobody may have the job open but we.
+Status claimName(const std::string& directory, Job* job, const std::string& oldName,
+                 const std::string& newName, platform::Claim& claim) {
+  if (!isFileName(newName)) {
+    return Status::invalidData;
+  }
+  std::set<std::string> taken;
+  if (Status status = takenFileNames(directory, taken); status != Status::ok) {
+    return status;
+  }
+  if (taken.count(newName) != 0) {
+    return Status::projectExists;
+  }
+  const std::string& name = job ? newName : oldName;  // an open job has claimed the old one
+  if (Status status = library().openTable->claim({directory, {}, name}, claim);
+      status != Status::ok) {
+    return status;
+  }
+  const bool canGo = (!job || job->closeFiles() == Status::ok) && !isInUse(directory, oldName);
+  return canGo ? Status::ok : Status::invalidData;
 }
 
 Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
@@ -99,37 +122,19 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
   if (Status status = KV7_GetProjectList(list); status != Status::ok) {
     return status;
   }
-  KV7_PROJECT listed;
-  for (const KV7_PROJECT& entry : list->projects) {
-    if (entry.projectNumber == project.projectNumber) {
-      listed = entry;
-    }
-  }
-  if (listed.name[0] == 0) {
+  const auto listed =
+      std::ranges::find(list->projects, project.projectNumber, &KV7_PROJECT::projectNumber);
+  if (listed == list->projects.end()) {
     return Status::notFound;
   }
-  const std::string oldName = listed.name;
-  const std::string newName = project.name[0] != 0 ? project.name : listed.name;
+  const std::string oldName = listed->name;
+  const std::string newName = project.name[0] != 0 ? project.name : oldName;
   Job* job = state.findJob(directory, oldName);
   const bool isMoving = newName != oldName;
   surveyjob::platform::Claim claim;
   if (isMoving) {
-    if (!isFileName(newName)) {
-      return Status::invalidData;
-    }
-    std::set<std::string> taken;
-    if (Status status = takenFileNames(directory, taken); status != Status::ok) {
+    if (Status status = claimName(directory, job, oldName, newName, claim); status != Status::ok) {
       return status;
-    }
-    if (taken.count(newName) != 0) {
-      return Status::projectExists;
-    }
-    if (Status status = state.openTable->claim({directory, {}, job ? newName : oldName}, claim);
-        status != Status::ok) {
-      return status;
-    }
-    if ((job && job->closeFiles() != Status::ok) || isInUse(directory, oldName)) {
-      return Status::invalidData;  // the old name could not go
     }
   }
 
