@@ -6,15 +6,15 @@
 #include <numbers>
 
 #include "converter/operation.h"
+#include "values/system_kinds.h"
 
 namespace CVT {
 
+using ODM::SystemKinds;
 using surveyjob::converter::Operation;
 using surveyjob::converter::Triple;
 
 namespace {
-
-enum SystemKind : std::uint32_t { Cartesian = 1, Geographic = 2, Grid = 3 };
 
 bool isDefined(const TransformationT& transformation) {
   return !std::holds_alternative<UndefinedTrfT>(transformation);
@@ -29,11 +29,12 @@ EllipsoidC wgs84() {
 
 // Cartesian coordinates hold the ellipsoidal height, whatever their system says.
 std::uint32_t heightKind(const ODM::CoordinateReferenceSystemC& system) {
-  return system.systemKind == Cartesian ? 1 : system.heightKind;
+  return system.systemKind == SystemKinds::cartesian ? 1 : system.heightKind;
 }
 
 void refuseUnknown(const ODM::CoordinateReferenceSystemC& system) {
-  if (system.systemKind < Cartesian || system.systemKind > Grid || system.datumKind > 2) {
+  if (system.systemKind < SystemKinds::cartesian || system.systemKind > SystemKinds::grid ||
+      system.datumKind > 2) {
     throw ConversionErrorC("There is no conversion from or to this coordinate system");
   }
 }
@@ -110,9 +111,9 @@ struct ConverterC::StateT {
   // Longitude, latitude and height from the ordinates of a system, and back.
   Triple read(const ODM::CoordinatePointC& point, const ODM::CoordinateReferenceSystemC& system) {
     switch (system.systemKind) {
-      case Cartesian:
+      case SystemKinds::cartesian:
         return toCartesian(system.datumKind).inverse({point.x, point.y, point.z});
-      case Grid: {
+      case SystemKinds::grid: {
         const Triple place = fromGrid({point.y, point.x, 0});
         return {place.first, place.second, point.z};
       }
@@ -122,11 +123,11 @@ struct ConverterC::StateT {
   }
   ODM::CoordinatePointC write(const Triple& place, const ODM::CoordinateReferenceSystemC& system) {
     switch (system.systemKind) {
-      case Cartesian: {
+      case SystemKinds::cartesian: {
         const Triple to = toCartesian(system.datumKind).forward(place);
         return {to.first, to.second, to.third};
       }
-      case Grid: {
+      case SystemKinds::grid: {
         const Triple to = toGrid({place.first, place.second, 0});
         return {to.second, to.first, place.third};
       }
@@ -153,9 +154,9 @@ struct ConverterC::StateT {
     }
     ODM::CoordinatePointC converted = point;
     if (from.systemKind != to.systemKind ||
-        (from.systemKind == Cartesian && from.datumKind != to.datumKind)) {
+        (from.systemKind == SystemKinds::cartesian && from.datumKind != to.datumKind)) {
       converted = write(read(point, from), to);
-    } else if (from.systemKind == Grid && from.datumKind != to.datumKind) {
+    } else if (from.systemKind == SystemKinds::grid && from.datumKind != to.datumKind) {
       gridOperation();  // one projection serves both datums, if there is one
     }
     if (dropsHeight) {

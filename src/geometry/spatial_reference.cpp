@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "geometry/access.h"
+#include "values/system_kinds.h"
 
 namespace GMP {
 
@@ -175,10 +176,10 @@ GMP::ResultT Access::convert(const GMP::SpatialReferenceC& reference, std::uint3
   if (reference.class_ == GMP::SpatialReferenceC::ClassT::Unknown || reference.datumKind_ > 2) {
     return GMP::NoConversion;
   }
-  if (reference.systemKind_ == 2) {
+  if (reference.systemKind_ == ODM::SystemKinds::ellipsoidal) {
     return 0;  // latitude and longitude pass from datum to datum as they are
   }
-  if (reference.systemKind_ != 3 || !reference.conversion_) {
+  if (reference.systemKind_ != ODM::SystemKinds::grid || !reference.conversion_) {
     return GMP::NoConversion;
   }
   try {

@@ -3,6 +3,8 @@
 
 #include <cmath>
 
+#include "values/system_kinds.h"
+
 namespace ODM {
 
 namespace {
@@ -48,12 +50,12 @@ bool PositionC::isEqual(const PositionC& other) const {
 std::uint32_t PositionC::getNumOfDimensions() const {
   const bool hasHeight = system.heightKind != 0;
   switch (system.systemKind) {
-    case 1:
+    case SystemKinds::cartesian:
       return 3;
-    case 2:
-    case 3:
+    case SystemKinds::ellipsoidal:
+    case SystemKinds::grid:
       return hasHeight ? 3 : 2;
-    case 4:
+    case SystemKinds::heightOnly:
       return hasHeight ? 1 : 0;
     default:
       return 0;
@@ -66,7 +68,7 @@ bool PositionC::calculateCQ(std::uint32_t dimensions, float& result) const {
     return false;
   }
   // The ordinates of a cartesian system do not divide into position and height.
-  if (dimensions < 3 && system.systemKind == 1) {
+  if (dimensions < 3 && system.systemKind == SystemKinds::cartesian) {
     return false;
   }
   if ((quality.flags & needed[dimensions]) != needed[dimensions]) {

@@ -4,18 +4,9 @@
 #include <surveyjob/converter.h>
 #include <surveyjob/values.h>
 
-namespace ODM {
+#include "values/system_kinds.h"
 
-/// The numbers of coordinate systems that the averaging treats in a way of their own.
-struct SystemKinds {
-  enum : CoordinateReferenceSystemC::CoordSystemKindT {
-    unset,
-    cartesian,
-    ellipsoidal,
-    grid,
-    heightOnly
-  };
-};
+namespace ODM {
 
 inline bool hasPlanimetry(const PositionC& position) {
   return position.getNumOfDimensions() >= 2;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "values/system_kinds.h"
+
 namespace ODM {
 
 namespace {
@@ -17,8 +19,7 @@ bool isIn(const PositionC& position, const RectangleC& rectangle) {
 
 // Whether positions of the system have two ordinates to be searched by.
 bool isSuitable(const CoordinateReferenceSystemC& system) {
-  constexpr CoordinateReferenceSystemC::CoordSystemKindT unset = 0, heightOnly = 4;
-  return system.systemKind != unset && system.systemKind != heightOnly;
+  return system.systemKind != SystemKinds::unset && system.systemKind != SystemKinds::heightOnly;
 }
 
 }  // namespace

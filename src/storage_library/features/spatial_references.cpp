@@ -6,15 +6,14 @@
 
 #include "geometry/access.h"
 #include "storage_library/features/feature_geometry.h"
+#include "values/system_kinds.h"
 
 namespace {
 
+using ODM::SystemKinds;
 using surveyjob::storage::JobCoordinateSystems;
 using surveyjob::storage::made;
 using Reference = GMP::RefCountPtrC<GMP::SpatialReferenceC>;
-
-constexpr std::uint32_t geographic = 2;
-constexpr std::uint32_t grid = 3;
 
 void check(GMP::ResultT result) {
   if (result < 0) {  // only for want of memory
@@ -56,11 +55,11 @@ bool define(const JobCoordinateSystems& systems, bool isGrid, CVT::Transformatio
 namespace surveyjob::storage {
 
 Reference makeReference(const JobCoordinateSystems& systems,
-                        const ODM::CoordinateReferenceSystemC& is) {
-  const bool isGrid = is.systemKind == grid;
+                        const ODM::CoordinateReferenceSystemC& system) {
+  const bool isGrid = system.systemKind == SystemKinds::grid;
   Reference reference;
   CVT::TransformationSetC set;
-  if (is.systemKind == geographic && is.datumKind == 0) {
+  if (system.systemKind == SystemKinds::ellipsoidal && system.datumKind == 0) {
     reference = made(new GMP::GeographicCoordinateSystemC);
   } else if (define(systems, isGrid, set)) {
     if (isGrid) {
@@ -70,9 +69,9 @@ Reference makeReference(const JobCoordinateSystems& systems,
     }
     check(geometry::Access::setTransformationSet(*reference, set));
   } else {
-    reference = made(new GMP::UnknownCoordinateSystemC(is.systemKind));
+    reference = made(new GMP::UnknownCoordinateSystemC(system.systemKind));
   }
-  check(reference->SetCoordinateReferenceSystem(is));
+  check(reference->SetCoordinateReferenceSystem(system));
   return reference;
 }
 

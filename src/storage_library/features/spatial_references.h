@@ -9,7 +9,7 @@ namespace surveyjob::storage {
 
 /// A new reference with these kinds and what the job's coordinate systems tell of them. One that
 /// they cannot define converts nothing; longitude and latitude on the world's datum need none.
-GMP::RefCountPtrC<GMP::SpatialReferenceC> makeReference(const JobCoordinateSystems& systems,
-                                                        const ODM::CoordinateReferenceSystemC& is);
+GMP::RefCountPtrC<GMP::SpatialReferenceC> makeReference(
+    const JobCoordinateSystems& systems, const ODM::CoordinateReferenceSystemC& system);
 
 }  // namespace surveyjob::storage

@@ -8,13 +8,15 @@
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/coordinate_systems.h"
 #include "storage_library/records/references.h"
+#include "values/system_kinds.h"
 
 namespace surveyjob::storage {
 
 namespace {
 
-enum SystemKind : std::uint32_t { unset = 0, cartesian = 1, geographic = 2, heightOnly = 4 };
-constexpr std::uint32_t ellipsoidal = 1;  // the height kind of what was cartesian
+using ODM::SystemKinds;
+
+constexpr std::uint32_t ellipsoidalHeight = 1;
 
 bool isGone(const KV7_PNTCOORD& point) {
   return isFlagged(point.info, isDeleted) || (point.coord.status & isDeleted) != 0;
@@ -112,7 +114,7 @@ Status SurveyPoints::read(std::uint32_t key, GMP::Point3DC& point) {
 
 void SurveyPoints::place(const KV7_COORD& coord, GMP::Point3DC& point) {
   constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
-  if (coord.CSysK == cartesian) {
+  if (coord.CSysK == SystemKinds::cartesian) {
     if (!fromCartesian_) {
       CVT::TransformationSetC set;
       CVT::EllipsoidC ellipsoid;
@@ -124,22 +126,24 @@ void SurveyPoints::place(const KV7_COORD& coord, GMP::Point3DC& point) {
     }
     SDI::PositionC source;
     SDI::PositionC place;
-    source.GetImpl()->system = {cartesian, coord.DatmK, ellipsoidal};
+    source.GetImpl()->system = {SystemKinds::cartesian, coord.DatmK, ellipsoidalHeight};
     source.GetImpl()->point = {coord.X, coord.Y, coord.Z};
-    const SDI::CoordinateReferenceSystemC target(
-        new ODM::CoordinateReferenceSystemC(geographic, coord.DatmK, ellipsoidal));
+    const SDI::CoordinateReferenceSystemC target(new ODM::CoordinateReferenceSystemC(
+        SystemKinds::ellipsoidal, coord.DatmK, ellipsoidalHeight));
     try {
       fromCartesian_->Convert2(source, target, place);
       const ODM::CoordinatePointC& converted = place.GetImpl()->point;
       point.GetVertex().SetCoords(converted.y, converted.x, converted.z);
-      point.SetSpatialReference(referenceOf(geographic, coord.DatmK, ellipsoidal));
+      point.SetSpatialReference(
+          referenceOf(SystemKinds::ellipsoidal, coord.DatmK, ellipsoidalHeight));
     } catch (const CVT::ConversionErrorC&) {  // without an ellipsoid
       point.GetVertex().SetCoords(coord.Y, coord.X, coord.Z);
       point.SetSpatialReference(nullptr);
     }
     return;
   }
-  const bool hasPosition = coord.CSysK != unset && coord.CSysK != heightOnly;
+  const bool hasPosition =
+      coord.CSysK != SystemKinds::unset && coord.CSysK != SystemKinds::heightOnly;
   point.GetVertex().SetCoords(hasPosition ? coord.Y : unknown, hasPosition ? coord.X : unknown,
                               coord.HghtK != 0 ? coord.Z : unknown);
   point.SetSpatialReference(referenceOf(coord.CSysK, coord.DatmK, coord.HghtK));
@@ -148,7 +152,7 @@ void SurveyPoints::place(const KV7_COORD& coord, GMP::Point3DC& point) {
 GMP::SpatialReferenceC* SurveyPoints::referenceOf(std::uint32_t system, std::uint32_t datum,
                                                   std::uint32_t height) {
   // The shared one tells no height kind. A line must know it: its heights may be of another one.
-  if (!target_ && system == geographic && datum == 0 && FeatureDataC::m_spGC) {
+  if (!target_ && system == SystemKinds::ellipsoidal && datum == 0 && FeatureDataC::m_spGC) {
     return FeatureDataC::m_spGC.get();
   }
   for (const auto& each : references_) {
