@@ -47,7 +47,7 @@ FileError Claim::take(const std::string& directory, std::string_view name) {
 
 FileError Claim::look(const std::string& directory, std::string_view name) {
   File folder;
-  folder.descriptor_ = openDescriptor(directory, O_RDONLY | O_DIRECTORY);
+  folder.hold(openDescriptor(directory, O_RDONLY | O_DIRECTORY));
   if (!folder.isOpen()) {
     return lastError();
   }

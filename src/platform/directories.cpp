@@ -59,8 +59,8 @@ FileError makeDirectories(const std::string& directory) {
     const FileError result = lastError();
     return directoryExists(path) ? FileError::none : result;  // somebody else was faster
   }
-  (void)flushDirectory(
-      directoryOf(path));  // a parent that can't be read can still hold the new one
+  // A parent that can't be read can still hold the new one.
+  (void)flushDirectory(directoryOf(path));
   return FileError::none;
 }
 

@@ -162,8 +162,8 @@ RecordPtr KV7TechPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const 
   RecordPtr record = storage_.getCache().get(technicalPoint, id.getUniqueId());
   if (!record) {
     record = KV7ClassMapperC::readRecord(id);
-    storage_.getCache().put(technicalPoint, id.getUniqueId(),
-                            record);  // mostly the abstract point is wanted next
+    // Mostly the abstract point is wanted next.
+    storage_.getCache().put(technicalPoint, id.getUniqueId(), record);
   }
   if ((record->as<KV7_PNTCOORD>().info.InfFlg & hasCoordinate) == 0) {
     throwStorageError(KV7_NOT_FOUND, "KV7_Find()", ERR_Object_Not_Found);
