@@ -14,7 +14,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
 #include "record_engine/bytes.h"
 #include "record_engine/header.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
-#include <span>
 
 #include "record_engine/change_list.h"
 #include "record_engine/pages.h"

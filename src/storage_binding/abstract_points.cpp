@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <memory>
 
 #include "object_layer/catalogue/code_instance.h"
 #include "object_layer/core/raise.h"

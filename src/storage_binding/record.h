@@ -7,7 +7,6 @@
 
 #include <surveyjob/storage.h>
 
-#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <new>

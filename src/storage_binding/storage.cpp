@@ -1,6 +1,5 @@
 #include "storage_binding/storage.h"
 
-#include <atomic>
 #include <cstring>
 #include <cwchar>
 

@@ -4,7 +4,6 @@
 #include <surveyjob/values.h>
 
 #include <cmath>
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <numbers>

@@ -4,7 +4,6 @@
 #include <surveyjob/geometry.h>
 
 #include <map>
-#include <random>
 #include <string>
 #include <vector>
 

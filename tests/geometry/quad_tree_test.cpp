@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 #include <surveyjob/geometry.h>
 
-#include <chrono>
 #include <cmath>
 #include <limits>
 #include <map>

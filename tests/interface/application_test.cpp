@@ -1,8 +1,6 @@
 // Applications through their handles.
 #include <gtest/gtest.h>
 
-#include <string>
-
 #include "interface/job.h"
 #include "interface/stored_job.h"
 #include "object_layer/core/stream.h"

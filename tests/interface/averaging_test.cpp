@@ -1,7 +1,6 @@
 // Points that were measured several times are averaged through handles.
 #include <gtest/gtest.h>
 
-#include <memory>
 #include <vector>
 
 #include "interface/stored_job.h"

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstring>
-
 #include "object_layer/core/connection.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/note.h"

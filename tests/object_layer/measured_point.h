@@ -1,8 +1,6 @@
 // Measured points and lists of them, for tests of the averaging.
 #pragma once
 
-#include <initializer_list>
-#include <string>
 #include <vector>
 
 #include "object_layer/averaging/average_manager.h"

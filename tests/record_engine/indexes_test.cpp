@@ -7,7 +7,6 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
-#include <optional>
 
 #include "record_engine/items.h"
 #include "record_engine/structure.h"

@@ -1,6 +1,5 @@
 // Jobs whose files somebody has damaged.
 #include <cstdint>
-#include <memory>
 #include <string>
 
 #include "object_layer/catalogue/control_point_pair.h"

@@ -2,8 +2,6 @@
 #include <surveyjob/errors.h>
 #include <surveyjob/storage.h>
 
-#include <cstring>
-
 #include "object_layer/core/extent.h"
 #include "object_layer/error_of.h"
 #include "object_layer/survey/application.h"

@@ -2,7 +2,6 @@
 // searches, also amid a filtered walk.
 #include <algorithm>
 #include <functional>
-#include <optional>
 #include <random>
 #include <variant>
 #include <vector>

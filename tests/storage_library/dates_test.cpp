@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 #include <surveyjob/storage.h>
 
-#include <cmath>
-
 namespace {
 
 TEST(Dates, ExportedConversionsCarryEveryField) {

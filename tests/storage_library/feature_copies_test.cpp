@@ -2,7 +2,6 @@
 #include <surveyjob/storage.h>
 
 #include <cstdlib>
-#include <cstring>
 
 namespace surveyjob::test {
 namespace {

@@ -1,7 +1,6 @@
 // Several exported calls as one operation: a frame that a caller holds around them.
 #include "storage_library/jobs/call.h"
 
-#include <functional>
 #include <map>
 
 #include "storage_library/jobs/control_file.h"

@@ -1,8 +1,6 @@
 // The life of a job, cut by a power failure after each file call: whatever of the files and of
 // their names had reached the disk by then, the job is there with all that was acknowledged.
 #include <map>
-#include <memory>
-#include <random>
 
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/project_list.h"

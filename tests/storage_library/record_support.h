@@ -3,7 +3,6 @@
 
 #include <cstring>
 #include <string>
-#include <vector>
 
 #include "storage_library/job_support.h"
 #include "storage_library/records/record_functions.h"

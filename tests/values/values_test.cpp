@@ -3,7 +3,6 @@
 #include <surveyjob/values.h>
 
 #include <cmath>
-#include <limits>
 #include <memory>
 
 namespace {

@@ -2,7 +2,6 @@
 // record follow, and what the old record named in X24 goes last: at any moment the record has a
 // geometry.
 #include <cstdlib>
-#include <cstring>
 #include <utility>
 
 #include "storage_library/features/feature_functions.h"

@@ -1,7 +1,6 @@
 #include "storage_library/jobs/attachments.h"
 
 #include <algorithm>
-#include <cctype>
 
 #include "platform/file.h"
 #include "storage_library/jobs/file_attempts.h"

@@ -1,6 +1,5 @@
 #include "storage_library/jobs/control_file.h"
 
-#include <algorithm>
 #include <cstring>
 #include <span>
 

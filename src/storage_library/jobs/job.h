@@ -27,7 +27,6 @@
 #include <memory>
 #include <new>
 #include <optional>
-#include <span>
 #include <string>
 #include <type_traits>
 #include <unordered_set>

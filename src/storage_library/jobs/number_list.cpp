@@ -1,6 +1,5 @@
 // The numbers of jobs, kept for all processes in DBM.LST.
 #include <algorithm>
-#include <cstring>
 #include <map>
 #include <set>
 

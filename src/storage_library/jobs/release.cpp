@@ -1,7 +1,6 @@
 #include "storage_library/jobs/release.h"
 
 #include <algorithm>
-#include <cstring>
 #include <span>
 
 #include "platform/bytes.h"

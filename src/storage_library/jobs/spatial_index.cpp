@@ -3,7 +3,6 @@
 #include <surveyjob/storage.h>
 
 #include <algorithm>
-#include <cstring>
 #include <new>
 
 #include "geometry/access.h"

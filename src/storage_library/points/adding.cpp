@@ -1,7 +1,5 @@
 // Adding points. An identity gets a record of its own; a coordinate joins the record of its point
 // when that has none, else it gets a record with a copy of the point's id.
-#include <cstring>
-#include <vector>
 
 #include "storage_library/points/measurement_link.h"
 #include "storage_library/points/point_functions.h"

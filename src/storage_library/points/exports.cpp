@@ -1,8 +1,6 @@
 // The exported functions of points. The three structures are parts of one record.
 #include <surveyjob/storage.h>
 
-#include <cstdlib>
-
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 

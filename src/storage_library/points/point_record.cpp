@@ -1,7 +1,5 @@
 #include "storage_library/points/point_record.h"
 
-#include <cstring>
-
 #include "storage_library/records/map_records.h"
 #include "storage_library/records/record_by_name.h"
 #include "storage_library/schema/key_text.h"

@@ -7,7 +7,6 @@
 
 #include <cstdint>
 #include <string>
-#include <vector>
 
 #include "storage_library/jobs/spatial_index.h"
 #include "storage_library/records/point_run.h"

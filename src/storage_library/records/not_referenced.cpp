@@ -2,7 +2,6 @@
 // whom: where an index begins with the number it is searched, else the file is read from its end.
 #include <algorithm>
 #include <cstring>
-#include <string>
 #include <vector>
 
 #include "storage_library/records/key_run.h"

@@ -1,7 +1,6 @@
 // Records found by their names, and points by their ids.
 #include "storage_library/records/record_by_name.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "storage_library/records/point_run.h"

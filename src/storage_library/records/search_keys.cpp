@@ -1,7 +1,6 @@
 #include "storage_library/records/search_keys.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "record_engine/record_file.h"
 #include "storage_library/schema/record_values.h"

@@ -1,6 +1,5 @@
 // Which records name which: one list for the check before a write and the one before a delete.
 #include <algorithm>
-#include <array>
 
 #include "storage_library/schema/record_class.h"
 #include "storage_library/schema/record_values.h"

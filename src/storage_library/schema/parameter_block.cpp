@@ -3,7 +3,6 @@
 #include <bit>
 #include <cstddef>
 #include <cstring>
-#include <initializer_list>
 #include <span>
 #include <variant>
 
