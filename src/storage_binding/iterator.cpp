@@ -1,7 +1,6 @@
 #include "storage_binding/iterator.h"
 
 #include "object_layer/core/locks.h"
-#include "object_layer/core/raise.h"
 #include "object_layer/core/transaction.h"
 #include "storage_binding/errors.h"
 #include "storage_binding/storage.h"

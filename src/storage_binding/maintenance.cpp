@@ -9,7 +9,7 @@
 #include "storage_binding/errors.h"
 #include "storage_binding/open_databases.h"
 #include "storage_binding/storage.h"
-#include "storage_library/jobs/library.h"
+#include "storage_library/jobs/job.h"
 #include "storage_library/jobs/spatial_index.h"
 
 namespace ODM {

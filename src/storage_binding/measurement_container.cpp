@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "object_layer/core/locks.h"
-#include "object_layer/core/raise.h"
 #include "object_layer/core/transaction.h"
 #include "storage_binding/errors.h"
 #include "storage_binding/storage.h"

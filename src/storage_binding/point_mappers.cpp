@@ -1,6 +1,5 @@
 #include "storage_binding/point_mappers.h"
 
-#include "object_layer/core/raise.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
 #include "storage_binding/abstract_points.h"
@@ -9,7 +8,7 @@
 #include "storage_binding/measurement_container.h"
 #include "storage_binding/storage.h"
 #include "storage_library/points/point_functions.h"
-#include "storage_library/points/point_record.h"
+#include "storage_library/schema/record_values.h"
 
 namespace ODM {
 

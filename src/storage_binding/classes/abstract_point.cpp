@@ -3,7 +3,7 @@
 
 #include "storage_binding/conversions.h"
 #include "storage_binding/point_mappers.h"
-#include "storage_library/points/point_record.h"
+#include "storage_library/schema/record_values.h"
 
 namespace ODM {
 

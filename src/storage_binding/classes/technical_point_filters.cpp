@@ -8,7 +8,7 @@
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/technical_point_filters.h"
 #include "storage_binding/conversions.h"
-#include "storage_library/points/point_record.h"
+#include "storage_library/schema/record_values.h"
 
 namespace ODM {
 

@@ -4,7 +4,6 @@
 
 #include "platform/file.h"
 #include "storage_library/jobs/file_attempts.h"
-#include "storage_library/jobs/library.h"
 #include "storage_library/jobs/removal.h"
 #include "storage_library/schema/record_class.h"
 

@@ -5,7 +5,6 @@
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/references.h"
-#include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
 

@@ -2,7 +2,6 @@
 
 #include "storage_library/records/map_records.h"
 #include "storage_library/records/record_by_name.h"
-#include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
 

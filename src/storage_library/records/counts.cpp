@@ -2,7 +2,7 @@
 #include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/release.h"
-#include "storage_library/records/record_functions.h"
+#include "storage_library/records/record_rules.h"
 
 using namespace surveyjob::storage;
 

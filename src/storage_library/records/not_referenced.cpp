@@ -6,9 +6,8 @@
 
 #include "storage_library/records/key_run.h"
 #include "storage_library/records/point_run.h"
-#include "storage_library/records/record_functions.h"
+#include "storage_library/records/reading.h"
 #include "storage_library/records/references.h"
-#include "storage_library/schema/key_text.h"
 #include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
