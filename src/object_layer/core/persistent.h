@@ -81,6 +81,14 @@ protected:
     checkDatabase(reference);
     set(attribute, reference);
   }
+  /// For an assignment: what leads into another database than this object's becomes null.
+  template <class Reference>
+  void takeReference(Reference& attribute, const Reference& reference) {
+    attribute = reference;
+    if (!belongsToSameDB(attribute)) {
+      attribute.clear();
+    }
+  }
   void modifyFlags(std::uint32_t& flags, std::uint32_t toSet, std::uint32_t toClear) {
     set(flags, modifiedFlags(flags, toSet, toClear));
   }

@@ -25,14 +25,8 @@ PointResultC& PointResultC::operator=(const PointResultC& other) {
   }
   roleName_ = other.roleName_;
   sequenceNumber_ = other.sequenceNumber_;
-  technicalPoint_ = other.technicalPoint_;
-  if (!belongsToSameDB(technicalPoint_)) {
-    technicalPoint_.clear();
-  }
-  application_ = other.application_;
-  if (!belongsToSameDB(application_)) {
-    application_.clear();
-  }
+  takeReference(technicalPoint_, other.technicalPoint_);
+  takeReference(application_, other.application_);
   data_ = other.data_;
   flag_ = other.flag_;
   timeStamp_ = other.timeStamp_;

@@ -74,10 +74,7 @@ TechnicalPointC& TechnicalPointC::operator=(const TechnicalPointC& other) {
   timeStamp_ = other.timeStamp_;
   status_ = other.status_;
   averagingStatus_ = other.averagingStatus_;
-  creatorApplication_ = other.creatorApplication_;
-  if (!belongsToSameDB(creatorApplication_)) {
-    creatorApplication_.clear();
-  }
+  takeReference(creatorApplication_, other.creatorApplication_);
   position_ = other.position_;
   isPositionModified_ = true;
   if (hasGPSMeasData || this->hasGPSMeasData()) {
