@@ -59,12 +59,6 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
     return KV7_NO_MORE_RECORDS;
   }
   const bool isCurrent = sequence == KV7_SEQUENCE::Current;
-  // Others may have the same entry in an index that keeps a part of the key.
-  const auto delivered = [this](short status) {
-    return !wanted_ || order_->isSameKey(*record_, *wanted_) ? status
-           : order_->isWholeKey                              ? short{KV7_SCAN_ALLOWANCE_USED}
-                                                             : short{KV7_NO_MORE_RECORDS};
-  };
   if (isCurrent && !selection_->libraryFilter()) {
     return delivered(KV7_OK);
   }
@@ -89,17 +83,23 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if ((order_->key == KV7_KEYTYPE::Spatial || walksList_) && !isCurrent) {
     return mapWalk_.read(*stored_, handle, sequence, record_);
   }
+  return readFromIndex(scope.job(), handle, sequence);
+}
+
+// The current record is read once more, so that the filter looks at it.
+short KV7RecordIteratorC::readFromIndex(Job& job, short handle, KV7_SEQUENCE sequence) {
+  const bool isCurrent = sequence == KV7_SEQUENCE::Current;
   auto next = std::make_shared<RecordC>(stored_->record);
   if (record_) {
     next->takePlain(*record_);
   }
   KV7_ITERATORSTATE state = state_;
-  if (goesInCircles(scope.job(), sequence)) {
+  if (goesInCircles(job, sequence)) {
     return KV7_INVALID_DATA;
   }
-  scope.job().border = isCurrent ? nullptr : border();
+  job.border = isCurrent ? nullptr : border();
   const short status = stored_->record.read(handle, next->data(), state, sequence, scanAllowance);
-  scope.job().border = nullptr;
+  job.border = nullptr;
   if (isDelivered(status)) {
     state_ = state;
     record_ = std::move(next);
@@ -113,6 +113,13 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
     record_ = nullptr;
   }
   return status;
+}
+
+// Others may have the same entry in an index that keeps a part of the key.
+short KV7RecordIteratorC::delivered(short status) const {
+  return !wanted_ || order_->isSameKey(*record_, *wanted_) ? status
+         : order_->isWholeKey                              ? short{KV7_SCAN_ALLOWANCE_USED}
+                                                           : short{KV7_NO_MORE_RECORDS};
 }
 
 // The library looks at a filter when it is set: once for a walk.

@@ -48,6 +48,9 @@ private:
   short find(short handle, RecordC& record, const KeyOrderT& order, KV7_COMPTYPE comparison) const;
   void standOn(RecordPtr record, const KeyOrderT& order);
 
+  short readFromIndex(surveyjob::storage::Job& job, short handle, KV7_SEQUENCE sequence);
+  /// What is to be said of the present record, which was read with this status.
+  short delivered(short status) const;
   short prepareFilters(short handle);
   bool listFew(short handle, RecordPtr& only);
   surveyjob::storage::Job::Border* border();
