@@ -1,3 +1,4 @@
+#include "storage_library/points/point_filter.h"
 #include "storage_library/record_support.h"
 
 namespace surveyjob::test {

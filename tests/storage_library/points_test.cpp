@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "storage_library/points/main_coordinate.h"
+#include "storage_library/points/point_filter.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/record_support.h"
-#include "storage_library/records/filters.h"
 #include "storage_library/records/spatial_searches.h"
 #include "support/disk.h"
 

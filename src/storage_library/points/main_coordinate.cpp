@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "storage_library/points/point_filter.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/schema/key_text.h"

@@ -1,8 +1,7 @@
-// The filter of points. Its code condition serves features, too.
+#include "storage_library/points/point_filter.h"
+
 #include <cstring>
 
-#include "storage_library/records/filters.h"
-#include "storage_library/records/key_run.h"
 #include "storage_library/schema/key_text.h"
 #include "storage_library/schema/record_values.h"
 
@@ -131,38 +130,6 @@ bool matchesPattern(const char* pattern, const char* text) {
     ++pattern;
   }
   return *pattern == 0;
-}
-
-bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
-             std::span<const std::uint32_t> codes, std::span<const std::uint32_t> groups) {
-  if (codes.empty() && groups.empty()) {
-    return true;
-  }
-  const RecordClass& row = *recordClass(KV7_RECTYPE::CodeInstance);
-  if (!succeeded(job.open(row.file))) {
-    return false;
-  }
-  KV7_CODE_INSTANCE wanted;
-  wanted.CInstOType = ownerType;
-  wanted.CInstONum = owner;
-  for (KeyRun run(job, row, codeOwnerIndex, &wanted); run.next();) {
-    StoredRecord record;
-    if (!succeeded(KV7_FetchRecord(job, row, false, record))) {
-      continue;
-    }
-    const std::uint32_t code = record.as<KV7_CODE_INSTANCE>().CInstDescrNum;
-    StoredRecord descriptor;
-    if (!codes.empty()) {
-      if (isListed(codes, codes.size(), code)) {
-        return true;
-      }
-    } else if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::CodeDescriptor, code, descriptor)) &&
-               isListed(groups, groups.size(),
-                        descriptor.as<CodeDescriptorRecord>().data.CDeGrpNum)) {
-      return true;
-    }
-  }
-  return false;
 }
 
 bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point) {

@@ -1,8 +1,8 @@
 #include "storage_library/points/point_reader.h"
 
+#include "storage_library/points/point_filter.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
-#include "storage_library/records/filters.h"
 
 namespace surveyjob::storage {
 

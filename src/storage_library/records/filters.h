@@ -79,21 +79,10 @@ constexpr bool passesMasks(std::uint32_t state, std::uint32_t positiveMode,
          (!isOn(negativeMode, negativeMask) || !isMet(negativeMode, negativeMask));
 }
 
-/// Whether a text matches a pattern of UTF-8 characters: `?` is any one, `*` any run of them.
-bool matchesPattern(const char* pattern, const char* text);
-
-/// Whether a point passes the job's point filter. `readAs` is PointInfo, Coordinate or Point: what
-/// the caller reads decides which conditions count, and the class's current index whether its place
-/// is compared. A filter that is off lets everything pass.
-bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point);
-
 /// Whether a slot for an area is in use.
 inline bool isSet(const KV7_FILTERRECTANGLE& slot) {
   return slot.isSet != 0;
 }
-/// Whether a coordinate is in one of a filter's areas, whose corners may be swapped. Without areas
-/// every one is.
-bool isInAreas(std::span<const KV7_FILTERRECTANGLE> areas, const KV7_COORD& coord);
 
 /// Whether an object carries one of these codes, or one of these groups if no codes are given.
 /// Without either everything passes. `ownerType`: as ownerPoint.
