@@ -28,13 +28,16 @@ const StoredClassT* storedClass(DomainClassIDEnumT id) {
 
 std::string describe(const d_ObjectC& object) {
   const StoredClassT& stored = *storedClass(object.getObjectId().getClassId());
-  std::string text(stored.name);
-  if (stored.nameOf && *stored.nameOf(object) != 0) {
-    char name[1024];  // no text of an object needs more
-    putText(name, stored.nameOf(object));
-    text = text + ' ' + name;
+  const std::string text(stored.name);
+  if (!stored.nameOf) {
+    return text;
   }
-  return text;
+  if (*stored.nameOf(object) == 0) {
+    return text + " without id or name";
+  }
+  char name[1024];  // no text of an object needs more
+  putText(name, stored.nameOf(object));
+  return text + ' ' + name;
 }
 
 bool KeyOrderT::isSameKey(const RecordC& record, const RecordC& other) const {

@@ -184,7 +184,7 @@ struct StoredClassT {
 
 /// Null for a class that is not stored.
 const StoredClassT* storedClass(DomainClassIDEnumT id);
-/// "CodeDescriptor EDGE": the class, and the name if the object has one.
+/// "CodeDescriptor EDGE", or that it has no name.
 std::string describe(const d_ObjectC& object);
 
 template <class Class>

@@ -2,6 +2,7 @@
 // a commit writes.
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <functional>
 #include <string>
 #include <vector>
@@ -188,7 +189,7 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
       {[&] { DbAbstractPointC::CreateAbstractPoint(&job->database)->SetPointId(L"P5"); },
        "AbstractPoint P5"},
       {[&] { addPosition(L"P\n6"); }, "TechPoint P\n6"},
-      {[&] { addPosition(L""); }, "TechPoint"},
+      {[&] { addPosition(L""); }, "TechPoint without id or name"},
       {[&] { DbZNTMeasurementC::CreateZNTMeasurement(&job->database); }, "ZNTMeasurement"}};
   for (const auto& each : cases) {
     std::string message;
@@ -198,6 +199,13 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
       message = error.what();
     }
     EXPECT_TRUE(message.ends_with("\n\t\tObject: " + each.name + '\n')) << message;
+  }
+  try {
+    commit([&] { addCode(L"Bäume am Straßenrand"); });
+    ADD_FAILURE();
+  } catch (const DbErrorC& error) {
+    EXPECT_TRUE(std::strstr(error.what(), "\nMore than 16 characters: Bäume am Straßenrand\n"))
+        << error.what();
   }
 }
 
