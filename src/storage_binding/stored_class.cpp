@@ -26,6 +26,14 @@ const StoredClassT* storedClass(DomainClassIDEnumT id) {
   return id >= 1 && id <= numberOfClasses ? classes[id - 1] : nullptr;
 }
 
+std::string_view nameOfClass(KV7_RECTYPE type) {
+  // Positions are stored with their points.
+  const KV7_RECTYPE stored = type == KV7_RECTYPE::Coordinate ? KV7_RECTYPE::Point : type;
+  const auto* const found = std::ranges::find(
+      classes, stored, [](const StoredClassT* each) { return each->record.type; });
+  return type == KV7_RECTYPE{} || found == std::end(classes) ? std::string_view() : (*found)->name;
+}
+
 std::string describe(const d_ObjectC& object) {
   const StoredClassT& stored = *storedClass(object.getObjectId().getClassId());
   const std::string text(stored.name);
