@@ -52,7 +52,7 @@ SDI::PositionC positionAt(double north, double east, double height, std::uint32_
   position.GetImpl()->coordinateClass = coordinateClass;
   return position;
 }
-constexpr std::uint32_t given = 20, measured = 35, average = 30;  // the higher, the less it counts
+constexpr std::uint32_t given = 20, measured = 35;  // the higher, the less it counts
 
 DbTechnicalPointC* addPoint(DbDatabaseC& database, const DbAbstractPointRefC& point,
                             const SDI::PositionC& position) {
@@ -209,7 +209,6 @@ void spendDay(const std::string& folder) {
   });
   CVT::ConverterC converter;
   DbTechnicalPointC prototype;
-  prototype.SetCoordinateClass(average);
   DbSimpleAveragePointListC list;
   DbAverageManagerC averaging;
   averaging.SetDatabase(&database);
@@ -277,7 +276,7 @@ int main(int count, char** arguments) {
   int result = 0;
   try {
     spendDay(folder);
-  } catch (const DbErrorC& error) {
+  } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     result = 1;
   }

@@ -1,5 +1,5 @@
 // The point as such: its id, its status and its codes. Its positions are technical points that
-// refer to it.
+// refer to it: DbTechPointIdFilterC finds them.
 #pragma once
 
 #include <surveyjob/handles.h>

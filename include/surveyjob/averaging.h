@@ -202,8 +202,8 @@ public:
   /// Which systems may be the target, and which positions may be averaged.
   DbTechPointCoordinateSystemFilterC* GetTargetCrsConstraints() const;
   void SetTargetCRSConstraints(DbTechPointCoordinateSystemFilterC* constraints);
-  /// The working list of MaintainAveragePoint and RecalcAveragePosition. For a list of the
-  /// program's own comes back the one in which it keeps its entries.
+  /// The working list of MaintainAveragePoint and RecalcAveragePosition, which leave it empty. For
+  /// a list of the program's own comes back the one in which it keeps its entries.
   DbAveragePointListI* GetAveragePointList() const;
   void SetAveragePointList(DbAveragePointListI* list);
 

@@ -44,7 +44,7 @@ public:
   void ModifyCodeAttrDescrStatus(std::uint16_t set, std::uint16_t clear);
 
   /// Type and quantity are those of the value that was given last; none of the others is changed or
-  /// refused for that.
+  /// refused for that. An attribute for any text has them from a default that is not used.
   ValueTypeT GetValueType() const;
   PhysicalQuantityKindT GetPhysicalQuantityKind() const;
   DbVariantC GetRangeFrom() const;

@@ -120,14 +120,19 @@ public:
   /// the error comes with the database's name, and the list goes on with the next call.
   bool GetFirstDatabaseInfo(DbDatabaseInfoC& info, bool create);
   bool GetNextDatabaseInfo(DbDatabaseInfoC& info);
+  /// The directory is read once. This has it read again, with the flag at once: only then does the
+  /// list follow what other programs have created and removed.
   void forceDatabaseInfoRefresh(bool flag);
   /// Writes a new name into the buffer, which has 65 bytes and may hold the beginning of the name.
   void ProduceUniqueDatabaseName(char* buffer);
+  /// Names have up to 64 bytes, none of them a control character or one of / \ : * ? " < > |
   void CreateDatabase(const char* name);
   void CreateDatabase(const DbDatabaseInfoC& info);
   void RemoveDatabase(const char* name);
   void RemoveDatabase(const DbDatabaseInfoC& info);
-  /// Replaces the code list of one closed database by that of another.
+  /// Replaces the code list of one closed database by that of another. Points and features name
+  /// their codes by number: where these mean others in the new list, take
+  /// DbJobC::ImportCodeDescriptors instead.
   void CopyCodelist(const char* targetName, const char* targetDirectory, const char* sourceName,
                     const char* sourceDirectory);
   /// Copies a closed database, or the shared coordinate systems, into another directory, without

@@ -65,7 +65,7 @@ public:
   /// A commit replaces it by the type of the geometry.
   GeometryTypeT GetGeometryType() const;
   void SetGeometryType(GeometryTypeT type);
-  std::uint32_t GetClosestGeometryPart() const;
+  std::uint32_t GetClosestGeometryPart() const;  // not known: 0xFFFFFFFF once it is stored
 
   /// Get... makes a result of the type when there is none yet, Peek... gives null then.
   DbGenericResultC* GetGenericResult(const char* resultType);

@@ -66,8 +66,9 @@ public:
   /// Setters do it by themselves. ERR_No_Transaction for a stored object outside an active
   /// transaction.
   virtual void mark_modified();
-  /// Deletes a stored object from its database; a transient one goes with the handle that holds it.
-  /// The handle is gone afterwards. Null is ignored.
+  /// Deletes a stored object, and nothing with it: ERR_Reference_Violated from the commit while
+  /// others name it, but for measurements, which let their point go. A transient one goes with the
+  /// handle that holds it. The handle is gone afterwards. Null is ignored.
   static void DeleteObject(DbObjectC* object);
   /// Also true when the object or the reference has no database.
   bool belongsToSameDB(const DbRefAnyC& reference) const;

@@ -90,8 +90,9 @@ void KV7StorageC::createDatabase(const char* name) {
     raise(ERR_Database_Exists);
   }
   selectWorkDatabase();
-  if (!fits(name)) {
-    throwStorageError(KV7_INVALID_DATA, "KV7_Create( Project )", ERR_Cannot_Create_Database);
+  if (std::strlen(name) > 64) {
+    throwStorageError(KV7_INVALID_DATA, "KV7_Create( Project ) with a name of more than 64 bytes",
+                      ERR_Cannot_Create_Database);
   }
   KV7_PROJECT project;
   std::strcpy(project.name, name);

@@ -9,6 +9,7 @@
 #include "storage_binding/extent.h"
 #include "storage_binding/filter_scope.h"
 #include "storage_binding/storage.h"
+#include "storage_library/jobs/library.h"
 
 namespace ODM {
 
@@ -18,16 +19,25 @@ namespace {
 constexpr short badFieldLength = -25;
 constexpr short bufferTooSmall = -28;
 
-void checkWrite(short status, const char* context, std::uint32_t defaultKind,
-                const char* file = __builtin_FILE(), std::uint32_t line = __builtin_LINE()) {
+}  // namespace
+
+void KV7ClassMapperC::checkWrite(short status, const char* context, std::uint32_t defaultKind,
+                                 const char* file, std::uint32_t line) const {
   if (status == badFieldLength || status == bufferTooSmall) {
     throwStorageError(status, std::string(context) + " of an object too large for its record",
                       ERR_Result_Full, file, line);
   }
-  checkStatus(status, context, defaultKind, file, line);
+  try {
+    checkStatus(status, context, defaultKind, file, line);
+  } catch (DbErrorC& error) {
+    const auto* const job = surveyjob::storage::library().findJob(storage_.getDbHandle());
+    const std::string_view other = job ? nameOfClass(job->violatedRelation) : "";
+    if (status == KV7_REFERENCE_VIOLATED && !other.empty()) {
+      error << "\t\tRelation to: " + std::string(other) + '\n';
+    }
+    throw;
+  }
 }
-
-}  // namespace
 
 void KV7ClassMapperC::checkWritable() const {
   storage_.checkWritable();
@@ -123,7 +133,7 @@ void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
   if (status == KV7_REFERENCE_VIOLATED) {
     giveUpName(record.number());
   }
-  checkStatus(status, "KV7_DelByKey()", ERR_Cannot_Delete_Object);
+  checkWrite(status, "KV7_DelByKey()", ERR_Cannot_Delete_Object);
 }
 
 void KV7ClassMapperC::giveUpName(std::uint32_t number) const {

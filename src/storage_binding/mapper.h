@@ -38,6 +38,10 @@ protected:
   /// And ERR_Null_Pointer, ERR_Wrong_Type, ERR_Null_Reference: not an object of the class, or, if
   /// it must be one, no stored one.
   void checkWritable(const d_ObjectC* object, bool mustBeStored) const;
+  /// Raises what the library has answered to a change. Where a relation forbids it, the error tells
+  /// to which class.
+  void checkWrite(short status, const char* context, std::uint32_t defaultKind,
+                  const char* file = __builtin_FILE(), std::uint32_t line = __builtin_LINE()) const;
   /// The record of an object, with its parts.
   std::unique_ptr<RecordC> recordOf(d_ObjectC& object) const;
   /// With a new number. The object gets it when the record is stored: until then nobody writes it

@@ -98,9 +98,8 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   if (newPoint && status != KV7_OK) {
     storage_.getAbstractPoints().giveBack(*newPoint);
   }
-  checkStatus(
-      status, "KV7_Add()",
-      status == KV7_SPATIAL_INDEX_REFUSED ? ERR_Position_Refused : ERR_Cannot_Create_Object);
+  checkWrite(status, "KV7_Add()",
+             status == KV7_SPATIAL_INDEX_REFUSED ? ERR_Position_Refused : ERR_Cannot_Create_Object);
 
   if (newPoint) {
     newPoint->setObjectId({storage_.getRegistryHandle(), abstractPoint, both.info.APntNum});
@@ -153,8 +152,8 @@ void KV7TechPointMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
   checkWritable();
   checkId(id);
   KV7_COORD record{.PntNum = id.getUniqueId()};
-  checkStatus(KV7_DelByKey(storage_.getDbHandle(), record), "KV7_DelByKey()",
-              ERR_Cannot_Delete_Object);
+  checkWrite(KV7_DelByKey(storage_.getDbHandle(), record), "KV7_DelByKey()",
+             ERR_Cannot_Delete_Object);
 }
 
 RecordPtr KV7TechPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {

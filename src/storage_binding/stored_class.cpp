@@ -26,15 +26,26 @@ const StoredClassT* storedClass(DomainClassIDEnumT id) {
   return id >= 1 && id <= numberOfClasses ? classes[id - 1] : nullptr;
 }
 
+std::string_view nameOfClass(KV7_RECTYPE type) {
+  // Positions are stored with their points.
+  const KV7_RECTYPE stored = type == KV7_RECTYPE::Coordinate ? KV7_RECTYPE::Point : type;
+  const auto* const found = std::ranges::find(
+      classes, stored, [](const StoredClassT* each) { return each->record.type; });
+  return type == KV7_RECTYPE{} || found == std::end(classes) ? std::string_view() : (*found)->name;
+}
+
 std::string describe(const d_ObjectC& object) {
   const StoredClassT& stored = *storedClass(object.getObjectId().getClassId());
-  std::string text(stored.name);
-  if (stored.nameOf && *stored.nameOf(object) != 0) {
-    char name[1024];  // no text of an object needs more
-    putText(name, stored.nameOf(object));
-    text = text + ' ' + name;
+  const std::string text(stored.name);
+  if (!stored.nameOf) {
+    return text;
   }
-  return text;
+  if (*stored.nameOf(object) == 0) {
+    return text + " without id or name";
+  }
+  char name[1024];  // no text of an object needs more
+  putText(name, stored.nameOf(object));
+  return text + ' ' + name;
 }
 
 bool KeyOrderT::isSameKey(const RecordC& record, const RecordC& other) const {

@@ -192,7 +192,9 @@ struct StoredClassT {
 
 /// Null for a class that is not stored.
 const StoredClassT* storedClass(DomainClassIDEnumT id);
-/// "CodeDescriptor EDGE": the class, and the name if the object has one.
+/// What the class of these records is called in the texts of errors; empty for none.
+std::string_view nameOfClass(KV7_RECTYPE type);
+/// "CodeDescriptor EDGE", or that it has no name.
 std::string describe(const d_ObjectC& object);
 
 template <class Class>

@@ -2,6 +2,7 @@
 // a commit writes.
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <functional>
 #include <string>
 #include <vector>
@@ -155,6 +156,7 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
   const struct {
     std::function<void()> work;
     std::string name;
+    std::string relation = "";
   } cases[] = {
       {[&] {
          for (const wchar_t* id : {L"P1", L"P2", L"P3"}) {
@@ -168,14 +170,14 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
          addCode(L"oak");
        },
        "CodeDescriptor oak"},
-      {[&] { DbCodeDescriptorRefC(oak).DeleteObject(); }, "CodeDescriptor oak"},
-      {[&] { DbApplicationRefC(survey).DeleteObject(); }, "Application Survey"},
+      {[&] { DbCodeDescriptorRefC(oak).DeleteObject(); }, "CodeDescriptor oak", "CodeInstance"},
+      {[&] { DbApplicationRefC(survey).DeleteObject(); }, "Application Survey", "PointResult"},
       {[&] {
          DbAbstractPointRefC id = point->GetAbstractPoint();
          DbTechnicalPointRefC(point).DeleteObject();
          id.DeleteObject();
        },
-       "AbstractPoint P4"},
+       "AbstractPoint P4", "PointResult"},
       {[&] {
          for (int i = 0; i < 2; ++i) {
            auto* const height =
@@ -188,8 +190,9 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
       {[&] { DbAbstractPointC::CreateAbstractPoint(&job->database)->SetPointId(L"P5"); },
        "AbstractPoint P5"},
       {[&] { addPosition(L"P\n6"); }, "TechPoint P\n6"},
-      {[&] { addPosition(L""); }, "TechPoint"},
-      {[&] { DbZNTMeasurementC::CreateZNTMeasurement(&job->database); }, "ZNTMeasurement"}};
+      {[&] { addPosition(L""); }, "TechPoint without id or name"},
+      {[&] { DbZNTMeasurementC::CreateZNTMeasurement(&job->database); }, "ZNTMeasurement",
+       "Application"}};
   for (const auto& each : cases) {
     std::string message;
     try {
@@ -197,7 +200,15 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
     } catch (const DbErrorC& error) {
       message = error.what();
     }
-    EXPECT_TRUE(message.ends_with("\n\t\tObject: " + each.name + '\n')) << message;
+    const std::string relation = each.relation.empty() ? "" : "\n\t\tRelation to: " + each.relation;
+    EXPECT_TRUE(message.ends_with(relation + "\n\t\tObject: " + each.name + '\n')) << message;
+  }
+  try {
+    commit([&] { addCode(L"Bäume am Straßenrand"); });
+    ADD_FAILURE();
+  } catch (const DbErrorC& error) {
+    EXPECT_TRUE(std::strstr(error.what(), "\nMore than 16 characters: Bäume am Straßenrand\n"))
+        << error.what();
   }
 }
 

@@ -82,7 +82,7 @@ void CodeDescriptorC::setShortCut(std::uint32_t shortCut) {
 void CodeDescriptorC::setWcharShortCut(const wchar_t* text) {
   std::wstring narrow = !text ? L"" : text;
   if (WStringC<10>::wstrlen(narrow.c_str()) > MAX_ALPHA_SHORTCUT) {
-    raise(ERR_Text_Too_Long);
+    refuseText(text, MAX_ALPHA_SHORTCUT);
   }
   std::replace_if(
       narrow.begin(), narrow.end(), [](wchar_t c) { return c >= 255; }, L' ');

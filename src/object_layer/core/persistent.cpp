@@ -6,6 +6,14 @@
 
 namespace ODM {
 
+void refuseText(const wchar_t* text, std::uint32_t limit) {
+  char shown[1024];
+  WStringC<255>(text).convertToUtf8(shown, sizeof shown);
+  DbErrorC::throwSpecializedError(ERR_Text_Too_Long,
+                                  "More than " + std::to_string(limit) + " characters: " + shown,
+                                  nullptr, __builtin_FILE(), __builtin_LINE());
+}
+
 std::string checkedText(const char* text, std::size_t limit) {
   if (!text) {
     return {};

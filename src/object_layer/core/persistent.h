@@ -27,12 +27,15 @@ namespace ODM {
 
 // ---- Attributes
 
+/// ERR_Text_Too_Long, with the text and its limit: it may be one of thousands in an import.
+[[noreturn]] void refuseText(const wchar_t* text, std::uint32_t limit);
+
 /// The text, when it has at most N 16-bit units; ERR_Text_Too_Long otherwise. Null is the empty
 /// text.
 template <std::uint32_t N>
 WStringC<N> checkedText(const wchar_t* text) {
   if (text && WStringC<N>::wstrlen(text) > N) {
-    raise(ERR_Text_Too_Long);
+    refuseText(text, N);
   }
   return WStringC<N>(text);
 }

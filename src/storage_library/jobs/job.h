@@ -154,6 +154,8 @@ public:
     std::unordered_set<std::uint32_t> numbers;
   };
   std::map<std::pair<KV7_RECTYPE, KV7_RECTYPE>, NamedNumbers> namedNumbers;
+  /// The class that a refused record names in vain, or that still names a record to be deleted.
+  KV7_RECTYPE violatedRelation{};
 
   // ---- Files, opened when they are needed and then until the job is closed
 

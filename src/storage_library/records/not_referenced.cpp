@@ -158,6 +158,7 @@ Status KV7_CheckNotReferenced(Job& job, KV7_RECTYPE id, std::uint32_t number, De
   for (const RecordClass& row : recordClasses()) {
     if (status == Status::ok) {
       status = search(job, row, id, number, mode);
+      job.violatedRelation = status == Status::ok ? KV7_RECTYPE{} : row.id;
     }
   }
   if (job.open(job.fileOf(*deleted)) == Status::ok) {

@@ -71,6 +71,10 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
       job.open(job.fileOf(*recordClass(id))) == Status::formatVersion) {
     return Status::formatVersion;
   }
+  const auto refused = [&](const Link& link) {
+    job.violatedRelation = link.to;
+    return Status::notFound;
+  };
   for (const Link& link : linksFrom(id)) {
     if (!isSelected(structure, link)) {
       continue;
@@ -81,7 +85,7 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
           (link.need == Need::requiredWhenAdded && mode != CheckMode::add)) {
         continue;
       }
-      return Status::notFound;
+      return refused(link);
     }
     if (link.to == KV7_RECTYPE{} ||
         (stored && !link.blocksDelete && numberIn(stored, link) == number)) {
@@ -97,11 +101,11 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
     }
     StoredRecord record;
     if (!succeeded(KV7_ReadByKey(job, link.to, number, record))) {
-      return Status::notFound;
+      return refused(link);
     }
     known = {.number = number, .changeMark = IDX_GetChangeMark(file)};
     if (isOfPoint && (record.as<PointRecord>().data.info.InfFlg & isDeleted) != 0) {
-      return Status::notFound;
+      return refused(link);
     }
     if (found) {
       found->push_back(std::move(record));
