@@ -7,7 +7,6 @@
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/coordinate_systems.h"
-#include "storage_library/records/references.h"
 
 namespace surveyjob::storage {
 
@@ -100,12 +99,7 @@ Status SurveyPoints::read(std::uint32_t key, GMP::Point3DC& point) {
   }
   GMP::Point3DC found;
   place(dataOf(main).coord, found);
-  // A coordinate's record goes with it, the point's own one stays. So the vertex stays there when
-  // the coordinate would have joined it but for measurements of a former one.
-  const KV7_PNTINFO& info = dataOf(record).info;
-  const bool isHome = isFlagged(info, hasIdentity) && !isFlagged(info, hasCoordinate) &&
-                      KV7_IsNumberNamed(job_, KV7_RECTYPE::Coordinate, record.number);
-  found.GetVertex().SetID(static_cast<std::int32_t>(isHome ? record.number : main.number));
+  found.GetVertex().SetID(static_cast<std::int32_t>(main.number));
   point = found;
   return Status::ok;
 }
