@@ -451,6 +451,14 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
     ASSERT_EQ(KV7_DelByKey(job, average), KV7_OK);
   }
   expectAt(0);
+  for (const char* letter = letters; *letter != 0; ++letter) {
+    KV7_COORD again = coordinateOf(*letter, shift);
+    again.APntNum = number(*letter);
+    ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+    KV7_COORD wrong{.PntNum = number(*letter)};
+    ASSERT_EQ(KV7_DeleteTechnicalPoint(job, wrong), KV7_OK);
+  }
+  expectAt(shift);
 }
 
 TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {
@@ -461,6 +469,25 @@ TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {
   Geometry point = new GMP::Point3DC(vertex('A'));
   EXPECT_EQ(FeatureDataC().UpdateLockedGeometry(job, point), 0);
   EXPECT_EQ(static_cast<GMP::Point3DC&>(*point), vertex('A'));
+}
+
+TEST_F(LockedGeometry, ADeletedPointLeadsToNoOtherOfItsId) {
+  KV7_COORD again = coordinateOf('B', 0);
+  again.APntNum = number('B');
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  for (const std::uint32_t each : {number('B'), again.PntNum}) {
+    KV7_COORD coord{.PntNum = each};
+    ASSERT_EQ(KV7_DeleteTechnicalPoint(job, coord), KV7_OK);
+  }
+  KV7_PNTINFO gone{.APntNum = number('B')};
+  ASSERT_EQ(KV7_DeleteAbstractPoint(job, gone), KV7_OK);
+  KV7_PNTINFO other{.APntNum = number('C')};
+  setText(other.PointID, "B");
+  ASSERT_EQ(KV7_Update(job, other), KV7_OK);
+  GMP::Point3DC point;
+  EXPECT_EQ(FeatureDataC().GetSurveyPoint(job, number('C'), point), 0);
+  EXPECT_EQ(FeatureDataC().GetSurveyPoint(job, number('B'), point), GMP::Failed);
+  EXPECT_EQ(FeatureDataC().GetSurveyPoint(job, again.PntNum, point), GMP::Failed);
 }
 
 TEST_F(LockedGeometry, OneUpdateServesAllTypes) {

@@ -15,10 +15,6 @@ namespace {
 enum SystemKind : std::uint32_t { unset = 0, cartesian = 1, geographic = 2, heightOnly = 4 };
 constexpr std::uint32_t ellipsoidal = 1;  // the height kind of what was cartesian
 
-bool isGone(const KV7_PNTCOORD& point) {
-  return isFlagged(point.info, isDeleted) || (point.coord.status & isDeleted) != 0;
-}
-
 }  // namespace
 
 SurveyPoints::SurveyPoints(Job& job, GMP::SpatialReferenceC* target)
@@ -86,7 +82,7 @@ Status SurveyPoints::read(std::uint32_t key, GMP::Point3DC& point) {
   if (status != Status::ok) {
     return status;
   }
-  if (isGone(dataOf(record))) {
+  if (isFlagged(dataOf(record).info, isDeleted)) {  // one of its coordinates may be
     return Status::notFound;
   }
   StoredRecord main;
@@ -94,7 +90,9 @@ Status SurveyPoints::read(std::uint32_t key, GMP::Point3DC& point) {
   if (status != Status::ok) {
     return status;
   }
-  if (isGone(dataOf(main))) {
+  const auto& [info, coord] = dataOf(record);
+  const std::uint32_t owner = isFlagged(info, hasIdentity) ? record.number : coord.APntNum;
+  if (dataOf(main).coord.APntNum != owner) {  // another one has the id of a deleted point
     return Status::notFound;
   }
   GMP::Point3DC found;
