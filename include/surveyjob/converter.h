@@ -34,7 +34,7 @@ struct LambertPrjT {
 struct CustomizedPrjT {
   std::uint32_t CustPrjKind;
 };
-struct ObliqueMercatorPrjT {
+struct ObliqueMercatorPrjT {  // the false ordinates are those of the centre
   double FalseE, FalseN, Phi0, Lambda0, Angle, Scale;
   std::uint32_t AngleChoice;  // 0 azimuth at the origin, 1 angle between the skew and the true grid
 };
@@ -50,7 +50,7 @@ struct Lambert2PrjT {
 struct PolarStereographicPrjT {
   double FalseE, FalseN, Phi0, Lambda0, Scale;
 };
-struct RectifiedSkewedOrthoPrjT {
+struct RectifiedSkewedOrthoPrjT {  // as above
   double FalseE, FalseN, Phi0, Lambda0, Angle, Scale;
   std::uint32_t AngleChoice;
   bool Rectify;

@@ -143,6 +143,9 @@ public:
   // stations, attachments, the files of models, measurements whose point was deleted, and of the
   // points that a set-up names all but its station.
   //
+  // Coordinates come as they are. Nothing is converted where the destination has another grid: a
+  // program compares the transformation sets of the two jobs first.
+  //
   // The copies are committed in groups of some 1,000, and other tasks and programs work in between.
   // An import runs transactions of its own: ERR_Transaction_Active when the task has one. The
   // destination must be open for writing (ERR_Cannot_Open_Database), the source need not.

@@ -58,11 +58,16 @@ private:
   std::string text_;
 };
 
-// The oblique projections name the meridian of their centre differently.
+// The oblique projections name the meridian of their centre differently. Where the line through it
+// runs due east, as in Switzerland and Hungary, PROJ's general formulas are decimetres off. The
+// Swiss ones give the same map.
 template <class Set>
-Definition oblique(const Set& set) {
+Definition oblique(const Set& set, bool isRectified = true) {
   if (set.AngleChoice > 1) {
     throw CVT::ConversionErrorC("The angle of the oblique projection is not defined");
+  }
+  if (isRectified && set.AngleChoice == 0 && std::abs(std::cos(set.Angle)) < 1e-7) {
+    return Definition("somerc").origin(set).angle("lat_0", set.Phi0).number("k_0", set.Scale);
   }
   Definition definition("omerc");
   definition.number("x_0", set.FalseE).number("y_0", set.FalseN).angle("lonc", set.Lambda0);
@@ -118,7 +123,7 @@ struct Projections {
         .number("k_0", set.Scale);
   }
   Definition operator()(const CVT::RectifiedSkewedOrthoPrjT& set) const {
-    Definition definition = oblique(set);
+    Definition definition = oblique(set, set.Rectify);
     return set.Rectify ? definition : definition.flag("no_rot");
   }
   Definition operator()(const CVT::DoubleStereographicPrjT& set) const {

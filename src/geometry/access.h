@@ -4,6 +4,7 @@
 #include <surveyjob/geometry.h>
 
 #include <exception>
+#include <functional>
 #include <new>
 #include <span>
 
@@ -58,6 +59,10 @@ struct Access {
 
   /// Makes safe what was written without a flush.
   static GMP::ResultT flush(GMP::DataFileC& file);
+
+  /// Raises std::bad_alloc.
+  using ChangeId = std::function<std::int32_t(std::int32_t)>;
+  static void changeIds(GMP::SegmentCollectionC& in, const ChangeId& newId);
 
   static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
   static const GMP::VertexC& from(const GMP::SegmentC& segment) { return segment.from_; }

@@ -234,3 +234,25 @@ void SegmentCollectionC::extend(EnvelopeC& envelope) const {
 }
 
 }  // namespace GMP
+
+void surveyjob::geometry::Access::changeIds(GMP::SegmentCollectionC& in, const ChangeId& newId) {
+  const auto change = [&](GMP::VertexC& vertex) { vertex.SetID(newId(vertex.GetID())); };
+  for (Held& segment : in.segments_) {
+    change(segment.from);
+    change(segment.to);
+    if (!segment.curve) {
+      continue;
+    }
+    const auto curve = counted(clone(*segment.curve));
+    setEnds(*curve, segment);
+    if (auto* const arc = dynamic_cast<GMP::CircularArcC*>(curve.get())) {
+      change(arc->third_);
+    } else if (auto* const points = dynamic_cast<GMP::MultipointCurveC*>(curve.get())) {
+      std::ranges::for_each(points->points_, change);
+    }
+    segment.curve = curve;
+  }
+  for (const auto& part : in.parts_) {
+    changeIds(*part, newId);
+  }
+}

@@ -178,6 +178,24 @@ TEST(Projection, UnrectifiedSkewedGridIsTurned) {
               1e-11);
 }
 
+// An azimuth of 90 degrees: Switzerland, Hungary, and others.
+TEST(Projection, ObliqueGridsDueEastHaveTheirCentreInTheMiddle) {
+  for (const double lat : {dms(46, 57, 8.66), dms(47, 8, 39.8174), -31 * degree, 0.5 * degree}) {
+    SCOPED_TRACE(lat / degree);
+    const double lon = dms(7, 26, 22.5);
+    auto parameters = origin<CVT::ObliqueMercatorPrjParamC>(lat, lon, 2600000, 1200000, 1);
+    parameters.SetAngle(90 * degree);
+    CVT::ConverterC converter;
+    converter.SetTransformationSet(makeSet(parameters, bessel));
+    const auto at = [&](double aside) {
+      return convert(converter, position(2, 1, 0, lat, lon + aside, 0), 3, 1, 0).point;
+    };
+    EXPECT_NEAR(at(0).x, 1200000, 1e-4);
+    EXPECT_NEAR(at(0).y, 2600000, 1e-4);
+    EXPECT_NEAR(at(0.01).y - 2600000, 2600000 - at(-0.01).y, 1e-4);
+  }
+}
+
 TEST(Projection, BothSidesOfTheDateLineMeet) {
   CVT::UtmPrjParamC utm;
   utm.SetZoneNumber(1);

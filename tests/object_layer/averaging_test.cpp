@@ -290,7 +290,7 @@ TEST_F(TargetSystemTest, IsTheOneThatMostEntriesReach) {
       {"preferred height", {onGrid, Point(onGrid).in(3, 1, 2)}, 1, "312", 0},
       {"no height", {Point(0, 0), Point(0, 0)}, 1, "310", 0},
       {"a cartesian one is converted", {cartesian, onEllipsoid}, 1, "201", 0},
-      {"cartesian ones only", {cartesian, cartesian}, 1, "111", 0},
+      {"cartesian ones only", {cartesian, cartesian}, 1, "211", 0},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);

@@ -415,6 +415,52 @@ TEST_F(LockedGeometry, VerticesFollowTheMainCoordinate) {
   }
 }
 
+// The position that a line has followed may go: an average, or what was measured wrongly.
+TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  const GMP::RefCountPtrC<GMP::Area2DC> area = new GMP::Area2DC(referenceOf(3, 1).get());
+  const GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
+  draw(*line, "A-B B(C)D D{E}F");
+  draw(*area, "A-B B[Z]D D-A");
+  group->SetSpatialReference(referenceOf(3, 1).get());
+  group->AddPoints(std::array{vertex('G')});
+  const std::array features = {addFeature("line", line.get(), 4), addFeature("area", area.get(), 4),
+                               addFeature("group", group.get(), 4)};
+  const auto expectAt = [&](double east) {
+    for (const std::uint32_t each : features) {
+      KV7_FEATURE edited = read(each);
+      edited.FeaTy = 1;
+      EXPECT_EQ(KV7_Update(job, edited, 0), KV7_OK);
+    }
+    const auto geometry = [&](int i) { return geometryOf(read(features.at(i))); };
+    EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometry(0)), east), "A-B B(C)D D{E}F");
+    EXPECT_EQ(textOf(dynamic_cast<GMP::Area2DC&>(*geometry(1)), east), "A-B B[Z]D D-A");
+    const Geometry points = geometry(2);
+    ASSERT_EQ(dynamic_cast<GMP::MultipointC&>(*points).GetPointCount(), 1U);
+    EXPECT_EQ(*dynamic_cast<GMP::MultipointC&>(*points).GetPoint(0), vertex('G', east));
+  };
+  std::vector<KV7_COORD> averages;
+  for (const char* letter = letters; *letter != 0; ++letter) {
+    averages.push_back(coordinateOf(*letter, shift));
+    averages.back().APntNum = number(*letter);
+    averages.back().coordinateClass = 30;
+    ASSERT_EQ(KV7_Add(job, averages.back(), nullptr, nullptr), KV7_OK);
+  }
+  expectAt(shift);
+  for (KV7_COORD& average : averages) {
+    ASSERT_EQ(KV7_DelByKey(job, average), KV7_OK);
+  }
+  expectAt(0);
+  for (const char* letter = letters; *letter != 0; ++letter) {
+    KV7_COORD again = coordinateOf(*letter, shift);
+    again.APntNum = number(*letter);
+    ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+    KV7_COORD wrong{.PntNum = number(*letter)};
+    ASSERT_EQ(KV7_DeleteTechnicalPoint(job, wrong), KV7_OK);
+  }
+  expectAt(shift);
+}
+
 TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {
   KV7_COORD cartesian = satelliteCoordinate(number('A'));
   cartesian.CSysK = cartesian.DatmK = 1;  // this datum needs an ellipsoid
@@ -423,6 +469,25 @@ TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {
   Geometry point = new GMP::Point3DC(vertex('A'));
   EXPECT_EQ(FeatureDataC().UpdateLockedGeometry(job, point), 0);
   EXPECT_EQ(static_cast<GMP::Point3DC&>(*point), vertex('A'));
+}
+
+TEST_F(LockedGeometry, ADeletedPointLeadsToNoOtherOfItsId) {
+  KV7_COORD again = coordinateOf('B', 0);
+  again.APntNum = number('B');
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  for (const std::uint32_t each : {number('B'), again.PntNum}) {
+    KV7_COORD coord{.PntNum = each};
+    ASSERT_EQ(KV7_DeleteTechnicalPoint(job, coord), KV7_OK);
+  }
+  KV7_PNTINFO gone{.APntNum = number('B')};
+  ASSERT_EQ(KV7_DeleteAbstractPoint(job, gone), KV7_OK);
+  KV7_PNTINFO other{.APntNum = number('C')};
+  setText(other.PointID, "B");
+  ASSERT_EQ(KV7_Update(job, other), KV7_OK);
+  GMP::Point3DC point;
+  EXPECT_EQ(FeatureDataC().GetSurveyPoint(job, number('C'), point), 0);
+  EXPECT_EQ(FeatureDataC().GetSurveyPoint(job, number('B'), point), GMP::Failed);
+  EXPECT_EQ(FeatureDataC().GetSurveyPoint(job, again.PntNum, point), GMP::Failed);
 }
 
 TEST_F(LockedGeometry, OneUpdateServesAllTypes) {

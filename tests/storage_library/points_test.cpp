@@ -148,6 +148,22 @@ TEST_F(Points, RefusesWhatDoesNotFit) {
   EXPECT_EQ(count(KV7_RECTYPE::Point), 8U);
 }
 
+// The old average would hide the new one.
+TEST_F(Points, ADeletedCoordinateDoesNotComeBackBesideItsSuccessor) {
+  KV7_COORD old = coordinate(addInfo("P1"), '3', 1, 2);
+  KV7_COORD successor = coordinate(old.APntNum, '3', 5, 6);
+  ASSERT_EQ(KV7_Add(job, old, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_DeleteTechnicalPoint(job, old), KV7_OK);
+  ASSERT_EQ(KV7_Add(job, successor, nullptr, nullptr), KV7_OK);
+  old.status = 0;
+  EXPECT_EQ(KV7_Update(job, old, nullptr, nullptr), KV7_DUPLICATE_KEY);
+  KV7_PNTCOORD main;
+  EXPECT_EQ(KV7_GetMain(job, "P1", main), KV7_OK);
+  EXPECT_EQ(main.coord.X, 5);
+  ASSERT_EQ(KV7_DeleteTechnicalPoint(job, successor), KV7_OK);
+  EXPECT_EQ(KV7_Update(job, old, nullptr, nullptr), KV7_OK);
+}
+
 TEST_F(Points, DeletesOnePartAfterTheOther) {
   const std::uint32_t point = addInfo("P1");
   addCoordinate(coordinate(point, '#', 1, 2));

@@ -271,6 +271,9 @@ CoordinateReferenceSystemC AverageManagerC::autoDetermineTargetCRS(
   }
   TargetChoiceC choice(entries, constraints, converter, rankingDatum_);
   std::optional<System> target = choice.chooseSystem();
+  if (!target && first.systemKind == SystemKinds::cartesian) {  // no system to average in
+    return {SystemKinds::ellipsoidal, first.datumKind, 1};
+  }
   if (!target) {
     return first;
   }

@@ -39,8 +39,6 @@ namespace {
 
 using Manager = GeometryParts::Manager;
 
-constexpr std::uint32_t isLocked = 4;
-
 /// An empty geometry of a stored type; null: there is no such type.
 GMP::GeometryC* makeGeometry(std::int16_t type) {
   switch (type) {

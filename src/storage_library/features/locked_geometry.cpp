@@ -4,6 +4,7 @@
 
 #include "geometry/access.h"
 #include "storage_library/features/feature_geometry.h"
+#include "storage_library/points/point_record.h"
 
 namespace surveyjob::storage {
 
@@ -145,6 +146,43 @@ Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry) {
     return updateLockedGeometry(job, *area);
   }
   return Status::notFound;
+}
+
+GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
+    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
+  const auto pointOf = [&](std::int32_t id) {
+    StoredRecord record;
+    const auto number = static_cast<std::uint32_t>(id);
+    const bool isCoordinate =
+        id != 0 && succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, number, record));
+    return isCoordinate ? static_cast<std::int32_t>(dataOf(record).coord.APntNum) : id;
+  };
+  GMP::RefCountPtrC<GMP::GeometryBaseC> copy;
+  switch (geometry->GetGeometryType()) {
+    case GMP::GeometryBaseC::Multipoint: {
+      auto* const group = made(new GMP::MultipointC(static_cast<GMP::MultipointC&>(*geometry)));
+      copy = group;
+      for (std::uint32_t i = 0; i < group->GetPointCount(); ++i) {
+        const Vertex point = madeVertex(group->GetPoint(i));
+        point->GetVertex().SetID(pointOf(point->GetVertex().GetID()));
+        (void)group->UpdatePoint(i, *point);
+      }
+      return copy;
+    }
+    case GMP::GeometryBaseC::Polyline2D:
+      copy = made(new GMP::Polyline2DC(static_cast<GMP::Polyline2DC&>(*geometry)));
+      break;
+    case GMP::GeometryBaseC::Polyline3D:
+      copy = made(new GMP::Polyline3DC(static_cast<GMP::Polyline3DC&>(*geometry)));
+      break;
+    case GMP::GeometryBaseC::Area2D:
+      copy = made(new GMP::Area2DC(static_cast<GMP::Area2DC&>(*geometry)));
+      break;
+    default:
+      return geometry;
+  }
+  geometry::Access::changeIds(*SegmentLists(*copy)[0], pointOf);
+  return copy;
 }
 
 }  // namespace surveyjob::storage

@@ -9,6 +9,8 @@
 
 namespace surveyjob::storage {
 
+constexpr std::uint32_t isLocked = 4;  // in the status of a feature
+
 /// notFound: a single point that is gone, or a terrain model, which has no survey points. Both stay
 /// as they are.
 Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry);
@@ -18,6 +20,11 @@ Status updateLockedGeometry(Job& job, GMP::Polyline2DC& line);
 /// Rings without a point leave the area, or the ring that they are in.
 Status updateLockedGeometry(Job& job, GMP::Area2DC& area);
 Status updateLockedGeometry(Job& job, GMP::RingC& ring);
+
+/// A copy whose vertices name their points, as it is stored: what reads it has vertices name main
+/// coordinates, which come and go.
+GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
+    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
 
 // ---- What these are made of. All of it raises std::bad_alloc: what the geometry library leaves
 // null for want of memory must not pass for a part that a geometry does not have.

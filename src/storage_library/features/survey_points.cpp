@@ -18,10 +18,6 @@ using ODM::SystemKinds;
 
 constexpr std::uint32_t ellipsoidalHeight = 1;
 
-bool isGone(const KV7_PNTCOORD& point) {
-  return isFlagged(point.info, isDeleted) || (point.coord.status & isDeleted) != 0;
-}
-
 }  // namespace
 
 SurveyPoints::SurveyPoints(Job& job, GMP::SpatialReferenceC* target)
@@ -89,7 +85,7 @@ Status SurveyPoints::read(std::uint32_t key, GMP::Point3DC& point) {
   if (status != Status::ok) {
     return status;
   }
-  if (isGone(dataOf(record))) {
+  if (isFlagged(dataOf(record).info, isDeleted)) {  // one of its coordinates may be
     return Status::notFound;
   }
   StoredRecord main;
@@ -97,17 +93,14 @@ Status SurveyPoints::read(std::uint32_t key, GMP::Point3DC& point) {
   if (status != Status::ok) {
     return status;
   }
-  if (isGone(dataOf(main))) {
+  const auto& [info, coord] = dataOf(record);
+  const std::uint32_t owner = isFlagged(info, hasIdentity) ? record.number : coord.APntNum;
+  if (dataOf(main).coord.APntNum != owner) {  // another one has the id of a deleted point
     return Status::notFound;
   }
   GMP::Point3DC found;
   place(dataOf(main).coord, found);
-  // A coordinate's record goes with it, the point's own one stays. So the vertex stays there when
-  // the coordinate would have joined it but for measurements of a former one.
-  const KV7_PNTINFO& info = dataOf(record).info;
-  const bool isHome = isFlagged(info, hasIdentity) && !isFlagged(info, hasCoordinate) &&
-                      KV7_IsNumberNamed(job_, KV7_RECTYPE::Coordinate, record.number);
-  found.GetVertex().SetID(static_cast<std::int32_t>(isHome ? record.number : main.number));
+  found.GetVertex().SetID(static_cast<std::int32_t>(main.number));
   point = found;
   return Status::ok;
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "storage_library/features/feature_functions.h"
+#include "storage_library/features/locked_geometry.h"
 #include "storage_library/records/references.h"
 
 namespace surveyjob::storage {
@@ -54,6 +55,9 @@ Status checkAndStore(Job& job, KV7_FEATURE& feature, bool mayBePoint, Geometry& 
   }
   if (status == Status::ok) {
     status = takeGeometry(feature, geometry);
+  }
+  if (status == Status::ok && geometry && (feature.status & isLocked) != 0) {
+    geometry = withPointNumbers(job, geometry);
   }
   return status == Status::ok ? KV7_StoreFeatureParts(job, geometry, mayBePoint, parts, stream)
                               : status;

@@ -258,7 +258,8 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   } else {
     coord.APntNum = before.coord.APntNum;
   }
-  if (moves || coord.coordinateClass != before.coord.coordinateClass) {
+  const bool isRevived = (before.coord.status & ~coord.status & isDeleted) != 0;
+  if (moves || isRevived || coord.coordinateClass != before.coord.coordinateClass) {
     status = checkCoordinateClass(job, after.info.PointID, coord.coordinateClass);
     if (status != Status::ok) {
       return status;
