@@ -259,6 +259,12 @@ TEST_F(ImportedTest, WhatNewWorkNamesComesAgain) {
   EXPECT_EQ(importPoints(*field, *office, memento), 0u);
   EXPECT_EQ(count<TechnicalPointC>(*office), 1u);
   EXPECT_EQ(count<PointResultC>(*office), 1u);
+  inTransaction([&] {  // the field goes on with an application that has come
+    const ApplicationC* const morning =
+        d_ExtentC<ApplicationC>(&field->database).select_element(nullptr).ptr();
+    addResult(morning, seen);
+  });
+  EXPECT_EQ(importDay(*field, *office, memento), 1u);
   inTransaction([&] { expectWhole(office->database); });
 }
 

@@ -75,6 +75,10 @@ void makeFresh(d_ObjectC& copied) {
 
 }  // namespace
 
+bool CopyingC::canCome(const d_Ref_AnyC& source) {
+  return source.IsInDB() && !hasLostItsPoint(*source.resolve());
+}
+
 d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
   d_Ref_AnyC copied = lookUp(source);
   if (copied.is_null()) {

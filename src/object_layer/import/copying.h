@@ -24,6 +24,8 @@ public:
 
   /// The counterpart that an object has in the destination; null when it has none.
   d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
+  /// Whether an object can have a copy: one that is gone has none, nor a measurement without point.
+  static bool canCome(const d_Ref_AnyC& source);
   /// The counterpart of an object, which is copied unless it has one; null for an object that is
   /// gone.
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
