@@ -127,7 +127,8 @@ public:
   void CreateDatabase(const DbDatabaseInfoC& info);
   void RemoveDatabase(const char* name);
   void RemoveDatabase(const DbDatabaseInfoC& info);
-  /// Replaces the code list of one closed database by that of another.
+  /// Replaces the code list of one closed database by that of another. Codes at points and lines
+  /// keep their numbers, which should belong to the same codes in both lists.
   void CopyCodelist(const char* targetName, const char* targetDirectory, const char* sourceName,
                     const char* sourceDirectory);
   /// Copies a closed database, or the shared coordinate systems, into another directory, without
