@@ -268,6 +268,23 @@ TEST_F(ImportedTest, WhatNewWorkNamesComesAgain) {
   inTransaction([&] { expectWhole(office->database); });
 }
 
+// Both jobs have averaged a point since it came.
+TEST_F(ImportedTest, EachJobKeepsItsAverages) {
+  inTransaction([&] { addPoint(field->database, L"P"); });
+  importPoints(*field, *office, memento);
+  for (OpenJob* const job : {office.get(), field.get()}) {
+    inTransaction([&] {
+      auto* const average = createObject<TechnicalPointC>(&job->database);
+      average->setAbstractPoint(
+          d_ExtentC<TechnicalPointC>(&job->database).select_element(nullptr)->getAbstractPoint());
+      average->setCoordinateClass(30);
+    });
+  }
+  inTransaction([&] { addPoint(field->database, L"NEXT"); });
+  EXPECT_EQ(importPoints(*field, *office, memento), 2u);
+  EXPECT_EQ(count<TechnicalPointC>(*office), 3u);
+}
+
 // Another program has left a position whose values can't be read.
 TEST_F(ImportedTest, DamageStopsAtItsRecord) {
   const short handle = KV7StorageC::of(field->database.getRegistryHandle()).getDbHandle();

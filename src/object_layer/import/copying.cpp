@@ -5,6 +5,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "object_layer/averaging/average_manager.h"
 #include "object_layer/catalogue/code_attribute_descriptor.h"
 #include "object_layer/catalogue/code_descriptor.h"
 #include "object_layer/catalogue/control_point_pair.h"
@@ -138,6 +139,10 @@ d_Ref_AnyC CopyingC::make(const d_Ref_AnyC& source) {
     }
     return {};
   }
+  if (const d_Ref_AnyC average = findAverage(*original); !average.is_null()) {
+    memento_.note(source, average);
+    return average;
+  }
   std::unique_ptr<d_ObjectC> made(original->clone());
   enterObject(*made, destination_);
   d_ObjectC* const copied = made.release();  // the transaction's
@@ -149,6 +154,17 @@ d_Ref_AnyC CopyingC::make(const d_Ref_AnyC& source) {
     open_.push_back({original, copied});
   }
   return reference;
+}
+
+// A point has one average, and each job makes its own from the positions that it has.
+d_Ref_AnyC CopyingC::findAverage(const d_ObjectC& original) const {
+  const auto* const position = as<TechnicalPointC>(original);
+  if (!position || position->getCoordinateClass() != AverageManagerC::averageClass) {
+    return {};
+  }
+  const d_RefC<AbstractPointC> point(lookUp(position->getAbstractPoint()));
+  return point.IsInDB() ? AverageManagerC().getAveragePoint(&destination_, point->getPointId(), {})
+                        : d_Ref_AnyC();
 }
 
 d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {

@@ -48,6 +48,7 @@ private:
   bool isDeleted(const d_Ref_AnyC& counterpart) const;
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
   d_Ref_AnyC make(const d_Ref_AnyC& source);
+  d_Ref_AnyC findAverage(const d_ObjectC& original) const;
   d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
   void fillOpen();
