@@ -131,13 +131,18 @@ public:
   //   DbJobC::FinishImport(memento);
   //
   // Any imports in any order make a run. With one memento no object is copied twice, and references
-  // of copies lead to copies; one to what has not come by then is null. A copy that was deleted in
-  // the destination meanwhile comes again when a new one can't do without it. Each import gives the
-  // number of new objects.
+  // of copies lead to copies; one to what has not come by then is null. What an application has
+  // left behind since it came, the next import brings. A copy that was deleted in the destination
+  // meanwhile comes again when a new one can't do without it. Each import gives the number of new
+  // objects.
   //
-  // Only code groups and codes are matched with what the destination has. Anything else that it has
-  // already under the same name, such as a point id, is refused (ERR_Duplicate_Key), since it may
-  // be another thing. So work that shares points with an earlier import needs that one's memento.
+  // The memento knows jobs by their DbDatabaseC, which may close and open them between two imports:
+  // through another one the same job counts as a new one.
+  //
+  // Only code groups, codes and the averages of points are matched with what the destination has.
+  // Anything else that it has already under the same name, such as a point id, is refused
+  // (ERR_Duplicate_Key), since it may be another thing. So work that shares points with an earlier
+  // import needs that one's memento.
   //
   // What stays behind: codes at points and features, free codes, relations of features, reference
   // stations, attachments, the files of models, measurements whose point was deleted, and of the

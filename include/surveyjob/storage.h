@@ -445,8 +445,8 @@ short KV7_GetNextFileOfProject(const char* fileName, KV7_FILEINFO& info,
 ///
 /// All other kinds: KV7_NOT_OFFERED.
 short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination);
-/// Replaces a job's code list by that of another. Points and features go on
-/// naming their codes by number.
+/// Replaces a job's code list by that of another. Codes at points and lines keep their numbers,
+/// which should belong to the same codes in both lists.
 short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, const char* sourceName,
                        const char* sourceDirectory);
 

@@ -85,7 +85,7 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   auto& point = static_cast<TechnicalPointC&>(*object);
   const std::unique_ptr<RecordC> record = recordOfNew(point);
   KV7_PNTCOORD& both = record->as<KV7_PNTCOORD>();
-  const std::uint32_t reserved = both.coord.PntNum = record->number();
+  both.coord.PntNum = record->number();
   const auto [data, position] = unsavedOf(point);
   const short handle = storage_.getDbHandle();
 
@@ -106,9 +106,6 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
     point.refreshReferenceIds();
   }
   point.setObjectId({storage_.getRegistryHandle(), technicalPoint, both.coord.PntNum});
-  if (both.coord.PntNum != reserved) {  // it has joined the record of its abstract point
-    storage_.returnPrimaryKey(technicalPoint, reserved);
-  }
   if (KV7GPSMeasDataContainerC* const container = containerOf(point)) {
     container->written(both.coord);
   }

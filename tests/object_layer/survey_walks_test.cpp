@@ -179,6 +179,19 @@ TEST_F(AllIteratorTest, PassesOverWhatIsDeletedMeanwhile) {
   d_ObjectC::deleteObject(result);
   walk.advance();
   EXPECT_FALSE(walk.not_done());
+
+  // Another task does it, between two transactions.
+  createMeasurement(1, nullptr, nullptr, nullptr);
+  d_RefC<PointResultC> next(createItem<PointResultC>(2));
+  createItem<FreeCodeC>(3);
+  transaction.checkpoint();
+  application->selectAllRelatedItems(walk, 0, nullptr);
+  transaction.commit();
+  transaction.begin();
+  next.delete_object();
+  transaction.commit();
+  transaction.begin();
+  EXPECT_EQ(rest(walk), "57");
 }
 
 TEST_F(AllIteratorTest, RefusesWhatItCantDo) {

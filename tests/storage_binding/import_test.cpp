@@ -259,7 +259,30 @@ TEST_F(ImportedTest, WhatNewWorkNamesComesAgain) {
   EXPECT_EQ(importPoints(*field, *office, memento), 0u);
   EXPECT_EQ(count<TechnicalPointC>(*office), 1u);
   EXPECT_EQ(count<PointResultC>(*office), 1u);
+  inTransaction([&] {  // the field goes on with an application that has come
+    const ApplicationC* const morning =
+        d_ExtentC<ApplicationC>(&field->database).select_element(nullptr).ptr();
+    addResult(morning, seen);
+  });
+  EXPECT_EQ(importDay(*field, *office, memento), 1u);
   inTransaction([&] { expectWhole(office->database); });
+}
+
+// Both jobs have averaged a point since it came.
+TEST_F(ImportedTest, EachJobKeepsItsAverages) {
+  inTransaction([&] { addPoint(field->database, L"P"); });
+  importPoints(*field, *office, memento);
+  for (OpenJob* const job : {office.get(), field.get()}) {
+    inTransaction([&] {
+      auto* const average = createObject<TechnicalPointC>(&job->database);
+      average->setAbstractPoint(
+          d_ExtentC<TechnicalPointC>(&job->database).select_element(nullptr)->getAbstractPoint());
+      average->setCoordinateClass(30);
+    });
+  }
+  inTransaction([&] { addPoint(field->database, L"NEXT"); });
+  EXPECT_EQ(importPoints(*field, *office, memento), 2u);
+  EXPECT_EQ(count<TechnicalPointC>(*office), 3u);
 }
 
 // Another program has left a position whose values can't be read.

@@ -365,6 +365,17 @@ TEST_F(SurveyTest, NumbersOfDeletedPositionsStayFree) {
     d_TransactionC::current()->checkpoint();
     EXPECT_FALSE(deleted.IsInDB());
   });
+  inTransaction([&] {  // a point that is measured again
+    deleted = find(L"A");
+    const d_RefC<AbstractPointC> a = deleted->getAbstractPoint();
+    d_ObjectC::deleteObject(deleted.ptr());
+    d_TransactionC::current()->checkpoint();
+    measure(a.ptr(), 5, 5);
+  });
+  inTransaction([&] {
+    EXPECT_FALSE(deleted.IsInDB());
+    EXPECT_EQ(find(L"A")->getPosition().point.x, 5);
+  });
 }
 
 TEST_F(SurveyTest, PointsAreMarkedAndDeleted) {

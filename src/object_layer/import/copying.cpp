@@ -5,6 +5,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "object_layer/averaging/average_manager.h"
 #include "object_layer/catalogue/code_attribute_descriptor.h"
 #include "object_layer/catalogue/code_descriptor.h"
 #include "object_layer/catalogue/control_point_pair.h"
@@ -75,6 +76,10 @@ void makeFresh(d_ObjectC& copied) {
 
 }  // namespace
 
+bool CopyingC::canCome(const d_Ref_AnyC& source) {
+  return source.IsInDB() && !hasLostItsPoint(*source.resolve());
+}
+
 d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
   d_Ref_AnyC copied = lookUp(source);
   if (copied.is_null()) {
@@ -134,6 +139,10 @@ d_Ref_AnyC CopyingC::make(const d_Ref_AnyC& source) {
     }
     return {};
   }
+  if (const d_Ref_AnyC average = findAverage(*original); !average.is_null()) {
+    memento_.note(source, average);
+    return average;
+  }
   std::unique_ptr<d_ObjectC> made(original->clone());
   enterObject(*made, destination_);
   d_ObjectC* const copied = made.release();  // the transaction's
@@ -145,6 +154,17 @@ d_Ref_AnyC CopyingC::make(const d_Ref_AnyC& source) {
     open_.push_back({original, copied});
   }
   return reference;
+}
+
+// A point has one average, and each job makes its own from the positions that it has.
+d_Ref_AnyC CopyingC::findAverage(const d_ObjectC& original) const {
+  const auto* const position = as<TechnicalPointC>(original);
+  if (!position || position->getCoordinateClass() != AverageManagerC::averageClass) {
+    return {};
+  }
+  const d_RefC<AbstractPointC> point(lookUp(position->getAbstractPoint()));
+  return point.IsInDB() ? AverageManagerC().getAveragePoint(&destination_, point->getPointId(), {})
+                        : d_Ref_AnyC();
 }
 
 d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {

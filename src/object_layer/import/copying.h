@@ -24,6 +24,8 @@ public:
 
   /// The counterpart that an object has in the destination; null when it has none.
   d_Ref_AnyC lookUp(const d_Ref_AnyC& source) const;
+  /// Whether an object can have a copy: one that is gone has none, nor a measurement without point.
+  static bool canCome(const d_Ref_AnyC& source);
   /// The counterpart of an object, which is copied unless it has one; null for an object that is
   /// gone.
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
@@ -46,6 +48,7 @@ private:
   bool isDeleted(const d_Ref_AnyC& counterpart) const;
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
   d_Ref_AnyC make(const d_Ref_AnyC& source);
+  d_Ref_AnyC findAverage(const d_ObjectC& original) const;
   d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
   void fillOpen();

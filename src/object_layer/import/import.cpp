@@ -241,9 +241,7 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
   for (; each.not_done(); each.advance()) {
     const d_RefC<ApplicationC> application = each.current();
     const auto isKnown = [&] { return !run.copying.lookUp(application).is_null(); };
-    if (memento.isThrough(application) && isKnown()) {
-      continue;
-    }
+    const bool isThrough = memento.isThrough(application) && isKnown();
     AllIteratorC log;
     bool isThere = false;
     run.transact([&] {
@@ -252,7 +250,7 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
         return;
       }
       application->selectAllRelatedItems(log, leftOut, nullptr);
-      if (isKnown() || !log.not_done()) {
+      if (!isThrough && (isKnown() || !log.not_done())) {
         run.copying.bringApplication(application);
       }
     });
@@ -260,12 +258,16 @@ std::uint32_t JobC::importApplications(d_DatabaseC* source, d_DatabaseC* destina
       continue;
     }
     // A new one comes with its first item: when that is refused, no empty application is left. And
-    // somebody may delete it while its log comes.
+    // somebody may delete it while its log comes, or work on with it after that has come.
     run.forEach(log, [&](const AllIteratorC& at) {
+      const d_Ref_AnyC item = currentItem(at);
+      if (!run.copying.lookUp(item).is_null() || (isThrough && !CopyingC::canCome(item))) {
+        return;
+      }
       if (!run.copying.lookUp(application).IsInDB()) {
         run.copying.bringApplication(application);
       }
-      run.copying.bring(currentItem(at));
+      run.copying.bring(item);
     });
     memento.setThrough(application);
   }

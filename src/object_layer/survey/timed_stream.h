@@ -33,15 +33,14 @@ struct TimedStreamC {
     time.reset();
   }
   void move(bool forwards) { forwards ? elements.advance() : elements.stepBack(); }
-  /// Takes the element on which the stream stands. What the transaction has deleted meanwhile is
-  /// passed over.
+  /// Takes the element on which the stream stands. What was deleted meanwhile is passed over.
   void read(bool forwards = true) {
     time.reset();
     for (; elements.not_done(); move(forwards)) {
       const d_RefC<T> element = elements.get_element();
-      if (const T* object = element.ptr()) {
+      if (element.IsInDB()) {
         current = element;
-        time = timeOf(*object);
+        time = timeOf(*element.ptr());
         return;
       }
     }

@@ -145,11 +145,12 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
   if (status != Status::ok) {
     return status;
   }
-  // A measurement outlives its coordinate, and must not be taken for that of the next one, unless
-  // the same one comes back.
-  const bool joins = !isFlagged(point.info, hasCoordinate) &&
-                     (coord.PntNum == record.number ||
-                      !KV7_IsNumberNamed(job, KV7_RECTYPE::Coordinate, record.number));
+  // Measurements and results outlive the coordinate that stood there, and must not be taken for
+  // those of the next one, unless the same one comes back.
+  const bool joins =
+      !isFlagged(point.info, hasCoordinate) &&
+      (coord.PntNum == record.number ||
+       (coord.PntNum == 0 && !KV7_IsNumberNamed(job, KV7_RECTYPE::Coordinate, record.number)));
   std::uint32_t number = joins ? record.number : coord.PntNum;
   if (joins) {
     point.info.InfFlg |= hasCoordinate;
