@@ -277,6 +277,10 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
     EXPECT_EQ(KV7_Close(handle), KV7_CANNOT_CLOSE);
   }
   EXPECT_EQ(codes(handle), 2U);
+  const std::string away = directory.substr(0, directory.size() - 1) + " away";
+  std::filesystem::rename(directory, away);
+  EXPECT_EQ(KV7_Close(handle), KV7_CANNOT_CLOSE);
+  std::filesystem::rename(away, directory);
   KV7_SECLEVEL level{};
   {
     TestDisk disk(false);

@@ -444,7 +444,7 @@ Status Job::closeFiles() {
     return Status::cannotClose;
   }
   if (!platform::directoryExists(directory)) {  // its medium was taken out
-    return Status::ok;
+    return std::ranges::any_of(files_, IDX_HasWaiting) ? Status::cannotClose : Status::ok;
   }
   isLookedFor_.reset();
   Status result = Status::ok;
