@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "storage_library/feature_support.h"
+#include "storage_library/map_support.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -275,6 +276,15 @@ TEST_F(FeatureFailures, ComeBackToTheMapWhenTheirFilesDo) {
   putFile(path, whole);
   handle = open("Job");
   EXPECT_EQ(onMap(handle, everywhere), Numbers{number});
+
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  ASSERT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
+  handle = open("Job");
+  {
+    const DyingFile file(path, 0);
+    EXPECT_EQ(addToMap(handle, 1), KV7_OK);
+  }
+  EXPECT_EQ(onMap(handle, everywhere), Numbers{number});  // it can be opened again
 }
 
 // Each place of the map's file is damaged once. What is not met at the start of a search is met

@@ -151,6 +151,7 @@ Status SpatialIndex::prepare(int number) {
   if (number < 0 || number >= treeCount) {
     return Status::invalidData;
   }
+  needsBuilding_ |= missingFile_ != 0 && job_.state(missingFile_) == FileState::open;
   if (!file_ || needsBuilding_) {
     forget();
     try {
@@ -245,6 +246,7 @@ Status SpatialIndex::build() {
 Status SpatialIndex::fill(GMP::DataFileC* file) {
   const KeepPositions positions(job_);
   hasGap_ = false;
+  missingFile_ = 0;
   for (int number = 0; number < treeCount; ++number) {
     adopt(number, std::make_unique<GMP::QuadTreeC>(file));
   }

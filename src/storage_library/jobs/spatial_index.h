@@ -14,6 +14,7 @@
 
 #include <surveyjob/geometry.h>
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -72,8 +73,12 @@ public:
   /// For a change that cannot be told, since the old object is not known.
   Status leaveMarked();
   /// Something is missing from what is being built. When the job is opened next, it may be readable
-  /// again, so the index is then built once more.
-  void leaveGap() { hasGap_ = true; }
+  /// again, so the index is then built once more. A record file that could not even be opened is
+  /// missed only until it is open.
+  void leaveGap(int missingFile = 0) {
+    hasGap_ = true;
+    missingFile_ = std::max(missingFile_, missingFile);
+  }
   /// Another number after each change.
   std::uint64_t changeMark() const { return changeMark_; }
 
@@ -123,6 +128,7 @@ private:
   bool isMarked_ = false;       // by this process since the job was opened
   bool needsBuilding_ = false;  // what the file has is of no use any more
   bool hasGap_ = false;
+  int missingFile_ = 0;
   std::uint32_t damagedIn_ = 0;  // the call that met a damaged node
 };
 
