@@ -1,6 +1,7 @@
 // Features beside a failing disk and in damaged files: what is lost, and what is not.
 #include <bit>
 #include <functional>
+#include <map>
 
 #include "storage_library/feature_support.h"
 #include "storage_library/map_support.h"
@@ -285,6 +286,32 @@ TEST_F(FeatureFailures, ComeBackToTheMapWhenTheirFilesDo) {
     EXPECT_EQ(addToMap(handle, 1), KV7_OK);
   }
   EXPECT_EQ(onMap(handle, everywhere), Numbers{number});  // it can be opened again
+}
+
+// A medium that was write-protected when the job was opened.
+TEST_F(FeatureFailures, AreOverWhenTheDiskTakesWrites) {
+  struct Protected : platform::FileHook {
+    Protected() : previous(platform::setFileHook(this)) {}
+    ~Protected() override { platform::setFileHook(previous); }
+    Verdict before(const platform::FileEvent& event) override {
+      const bool fails = event.call == platform::FileCall::open &&
+                         event.path.find("Job.X") != std::string::npos &&
+                         !event.path.ends_with("CF") && ++opened[event.path] % 2 == 1;
+      return {fails ? platform::FileError::readOnlyMedium : platform::FileError::none};
+    }
+    std::map<std::string, int> opened;  // the second attempt is only to read
+    platform::FileHook* previous;
+  };
+  Numbers all = {addFeature("first", longLine(largeLine, 1).get())};
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  short handle = 0;
+  {
+    const Protected disk;
+    handle = open("Job");
+    EXPECT_EQ(onMap(handle, everywhere), all);
+  }
+  all.push_back(addFeature("second", longLine(largeLine, 2).get(), 0, handle));
+  EXPECT_EQ(onMap(handle, everywhere), all);
 }
 
 // Each place of the map's file is damaged once. What is not met at the start of a search is met

@@ -83,6 +83,9 @@ Status Call::change(int number) {
   } else if (IDX_FILE& file = job_.file(number);
              file.readOnly()) {  // the disk may have room by now
     const std::uint32_t standsOn = file.currentRecord;
+    if (number == featureFile) {
+      (void)job_.close(geometryFile);
+    }
     (void)job_.close(number);
     if (const Status status = job_.open(number); status != Status::ok) {
       return status;

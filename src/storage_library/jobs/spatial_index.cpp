@@ -345,8 +345,12 @@ Status SpatialIndex::change(int tree, const Action& action, Action undo) {
     return Status::ok;
   }
   Status status = prepare(tree);
-  if (status == Status::ok) {
-    status = mark();
+  if (status == Status::ok && mark() != Status::ok) {
+    forget();  // it may have been opened before the disk took writes
+    status = prepare(tree);
+    if (status == Status::ok) {
+      status = mark();
+    }
   }
   if (status != Status::ok) {
     return status;
