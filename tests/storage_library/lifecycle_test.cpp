@@ -221,6 +221,11 @@ TEST_F(LifecycleTest, FindsARecordFileThatTheControlFileDoesNotKnow) {
   ASSERT_EQ(KV7_Close(handle), KV7_OK);
   putFile(directory + "A.XCF", early);
   handle = open("A");
+  const std::string path = directory + "A.X03";
+  std::filesystem::rename(path, path + "1");
+  std::filesystem::create_symlink(path, path);  // the system cannot tell whether it is there
+  EXPECT_EQ(codes(handle), 0U);
+  std::filesystem::rename(path + "1", path);
   EXPECT_EQ(codes(handle), 1U);
   EXPECT_EQ(addCode(handle), 2U);
 }

@@ -112,8 +112,13 @@ std::string Job::controlFile() const {
 
 void Job::lookForFile(int number) {
   if (state(number) != FileState::open) {
-    setState(number, platform::fileExists(path(number)) ? FileState::closed : FileState::missing);
-    isLookedFor_[static_cast<std::size_t>(number)] = true;
+    std::uint64_t size = 0;
+    const FileError error = platform::fileSize(path(number), size);
+    const FileState found = error == FileError::none       ? FileState::closed
+                            : error == FileError::notFound ? FileState::missing
+                                                           : FileState::unknown;
+    setState(number, found);
+    isLookedFor_[static_cast<std::size_t>(number)] = found != FileState::unknown;
   }
 }
 
