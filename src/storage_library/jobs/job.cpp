@@ -11,6 +11,7 @@
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/counters.h"
+#include "storage_library/jobs/library.h"
 #include "storage_library/jobs/project_list.h"
 #include "storage_library/jobs/recovery.h"
 #include "storage_library/jobs/release.h"
@@ -267,7 +268,7 @@ Status Job::create(int number) {
   if (state(number) == FileState::open) {
     return Status::ok;
   }
-  if (showsCommits_) {
+  if (showsCommits_ && (openForWriting(number) != Status::ok || showsCommits_)) {
     return Status::cannotWriteFile;
   }
   if (number == featureFile) {  // its geometry may be there already, from an attempt that failed
@@ -410,6 +411,7 @@ Status Job::closeUnused() {
 }
 
 Status Job::recover() {
+  showsCommits_ = false;
   if (!platform::fileExists(path(commitFile))) {
     return Status::ok;
   }
@@ -426,6 +428,32 @@ Status Job::recover() {
     project = descriptor;
   }
   return showsCommits_ ? Status::ok : status;
+}
+
+// What a crash has left goes to its place before any record file is opened.
+Status Job::openForWriting(int number) {
+  std::vector<std::pair<int, std::uint32_t>> closed;  // and on which record they stand
+  for (int each = 0; each < fileCount; ++each) {
+    const bool isWanted = each == number || (showsCommits_ && each != spatialIndexFile) ||
+                          (each == geometryFile && number == featureFile);
+    if (isWanted && state(each) == FileState::open) {
+      closed.emplace_back(each, files_[each].currentRecord);
+      (void)close(each);
+    }
+  }
+  if (showsCommits_) {
+    KV7_PROJECT known = project;
+    (void)recover();
+    copyDescriptor(project, known);
+    project = known;
+  }
+  Status result = Status::ok;
+  for (const auto& [each, standsOn] : closed) {
+    const Status opened = open(each);
+    files_[each].currentRecord = standsOn;
+    result = each == number ? opened : result;
+  }
+  return result;
 }
 
 // At security level low, changes of several files that belong together reach the disk together.
