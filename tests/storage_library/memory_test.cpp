@@ -172,14 +172,12 @@ TEST_F(MemoryRunsOut, NoMapIsMadeOfSomeRecordsOnly) {
         {
           const EnoughMemory enough;
           EXPECT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
-          EXPECT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
+          (void)platform::removeFile(directory + "Job.X22");  // the last map may have had none
           EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
         }
         KV7_FEATURE found;
         KV7_ITERATORSTATE state;
-        const short status =
-            KV7_Find(job, found, state, KV7_KEYTYPE::Spatial, KV7_COMPTYPE::Equal, 0);
-        return status == KV7_CANNOT_WRITE_FILE ? short{KV7_NO_MEMORY} : status;  // that of the map
+        return KV7_Find(job, found, state, KV7_KEYTYPE::Spatial, KV7_COMPTYPE::Equal, 0);
       },
       [&](short) { EXPECT_EQ(onMap(job, everywhere), features); });
   EXPECT_GT(failures, 50);

@@ -144,28 +144,40 @@ void SpatialIndex::forget() {
     (void)file_->Close();
   }
   file_ = nullptr;
-  isMarked_ = false;
+  isMarked_ = isWithoutFile_ = false;
 }
 
-Status SpatialIndex::prepare(int number) {
+Status SpatialIndex::prepare(int number, bool toChange) {
   if (number < 0 || number >= treeCount) {
     return Status::invalidData;
   }
   needsBuilding_ |= missingFile_ != 0 && job_.state(missingFile_) == FileState::open;
-  if (!file_ || needsBuilding_) {
+  const bool isReady = file_ || (isWithoutFile_ && !toChange);
+  if (!isReady || needsBuilding_) {
     forget();
     try {
       if (needsBuilding_ || !load()) {
         forget();
-        if (Status status = build(); status != Status::ok) {
+        Status status = build();
+        if (status == Status::cannotWriteFile && !toChange) {
+          forget();
+          const Status filled = fill(nullptr);
+          status = filled == Status::ok && hasGap_ ? status : filled;
+          isWithoutFile_ = true;
+        }
+        if (status != Status::ok) {
+          forget();
           return status;
         }
+        needsBuilding_ = false;
       }
     } catch (...) {
       forget();  // a tree that is missing would pass for an empty one
       throw;
     }
-    job_.setState(spatialIndexFile, FileState::open);
+    if (file_) {
+      job_.setState(spatialIndexFile, FileState::open);
+    }
   }
   if (!trees_[number]) {  // a sound index without such objects
     adopt(number, std::make_unique<GMP::QuadTreeC>(file_.get()));
@@ -344,10 +356,10 @@ Status SpatialIndex::change(int tree, const Action& action, Action undo) {
     buildAfterFailure();
     return Status::ok;
   }
-  Status status = prepare(tree);
+  Status status = prepare(tree, true);
   if (status == Status::ok && mark() != Status::ok) {
     forget();  // it may have been opened before the disk took writes
-    status = prepare(tree);
+    status = prepare(tree, true);
     if (status == Status::ok) {
       status = mark();
     }

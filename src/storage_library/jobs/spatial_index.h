@@ -93,9 +93,9 @@ public:
   /// to be now. noMoreRecords: that was all.
   Status next(int tree, GMP::QuadTreeIteratorC& iterator, GMP::QuadTreeObjectC& object);
 
-  /// Makes a tree ready for use: loads it, makes it, or builds the whole index. invalidData: there
-  /// is no such tree.
-  Status prepare(int tree);
+  /// Makes a tree ready for use: loads it, makes it, or builds the whole index; only to search it
+  /// also where the disk takes no file. invalidData: there is no such tree.
+  Status prepare(int tree, bool toChange = false);
 
   // For the job. At its end the trees are stored, the control file names them, and then the mark is
   // taken away.
@@ -127,6 +127,7 @@ private:
   std::uint64_t changeMark_ = 0;
   bool isMarked_ = false;       // by this process since the job was opened
   bool needsBuilding_ = false;  // what the file has is of no use any more
+  bool isWithoutFile_ = false;  // built where the disk takes none
   bool hasGap_ = false;
   int missingFile_ = 0;
   std::uint32_t damagedIn_ = 0;  // the call that met a damaged node
