@@ -116,6 +116,7 @@ FileError writeFile(const std::string& path, const void* data, std::size_t size,
                     Existing existing = Existing::replace);
 /// The size of a regular file.
 FileError fileSize(const std::string& path, std::uint64_t& size);
+/// Also true when the disk fails to tell: what may be there must not pass for missing.
 bool fileExists(const std::string& path);
 
 // Directories. A path may or may not end with `/`.

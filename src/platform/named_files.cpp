@@ -189,7 +189,8 @@ FileError fileSize(const std::string& path, std::uint64_t& size) {
 
 bool fileExists(const std::string& path) {
   std::uint64_t size = 0;
-  return fileSize(path, size) == FileError::none;
+  const FileError error = fileSize(path, size);
+  return error != FileError::notFound && error != FileError::accessDenied;
 }
 
 }  // namespace surveyjob::platform

@@ -1,8 +1,10 @@
 // Features beside a failing disk and in damaged files: what is lost, and what is not.
 #include <bit>
 #include <functional>
+#include <map>
 
 #include "storage_library/feature_support.h"
+#include "storage_library/map_support.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -275,6 +277,47 @@ TEST_F(FeatureFailures, ComeBackToTheMapWhenTheirFilesDo) {
   putFile(path, whole);
   handle = open("Job");
   EXPECT_EQ(onMap(handle, everywhere), Numbers{number});
+
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  ASSERT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
+  handle = open("Job");
+  {
+    const DyingFile file(path, 0);
+    EXPECT_EQ(addToMap(handle, 1), KV7_OK);
+  }
+  EXPECT_EQ(onMap(handle, everywhere), Numbers{number});  // it can be opened again
+}
+
+// A medium that was write-protected when the job was opened, with or without its map.
+TEST_F(FeatureFailures, AreOverWhenTheDiskTakesWrites) {
+  struct Protected : platform::FileHook {
+    Protected() : previous(platform::setFileHook(this)) {}
+    ~Protected() override { platform::setFileHook(previous); }
+    Verdict before(const platform::FileEvent& event) override {
+      const bool isOfJob = event.path.find("Job.X") != std::string::npos;
+      const bool fails =
+          event.call == platform::FileCall::create ||
+          (event.call == platform::FileCall::open && isOfJob && !event.path.ends_with("CF") &&
+           ++opened[event.path] % 2 == 1);  // the second attempt is only to read
+      return {fails ? platform::FileError::readOnlyMedium : platform::FileError::none};
+    }
+    std::map<std::string, int> opened;
+    platform::FileHook* previous;
+  };
+  Numbers all = {addFeature("first", longLine(largeLine, 1).get())};
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  for (const char* const id : {"second", "third"}) {
+    short handle = 0;
+    {
+      const Protected disk;
+      handle = open("Job");
+      EXPECT_EQ(onMap(handle, everywhere), all);
+    }
+    all.push_back(addFeature(id, longLine(largeLine, 2).get(), 0, handle));
+    EXPECT_EQ(onMap(handle, everywhere), all);
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+    ASSERT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
+  }
 }
 
 // Each place of the map's file is damaged once. What is not met at the start of a search is met

@@ -1,4 +1,5 @@
 // Removing, renaming, copying and measuring whole jobs.
+#include <filesystem>
 #include <set>
 #include <thread>
 
@@ -433,6 +434,16 @@ TEST_F(JobFilesTest, CompactsACodeListWithItsJob) {
     }
     EXPECT_EQ(files().size(), status == KV7_OK ? 3U : 0U) << call << ' ' << files()[0];
   }
+
+  // A file that the disk fails to look for is not left out.
+  for (const std::string& name : files()) {
+    ASSERT_EQ(platform::removeFile(target + name), platform::FileError::none);
+  }
+  const std::string codes = directory + "A.X03";
+  std::filesystem::rename(codes, codes + "1");
+  std::filesystem::create_symlink(codes, codes);
+  EXPECT_EQ(KV7Compact(KV7_DBTYPE::CodeListByName, "A", target.c_str()), KV7_CANNOT_WRITE_FILE);
+  EXPECT_TRUE(files().empty());
 }
 
 TEST_F(JobFilesTest, CopiesACodeList) {

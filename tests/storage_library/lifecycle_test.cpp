@@ -221,6 +221,11 @@ TEST_F(LifecycleTest, FindsARecordFileThatTheControlFileDoesNotKnow) {
   ASSERT_EQ(KV7_Close(handle), KV7_OK);
   putFile(directory + "A.XCF", early);
   handle = open("A");
+  const std::string path = directory + "A.X03";
+  std::filesystem::rename(path, path + "1");
+  std::filesystem::create_symlink(path, path);  // the system cannot tell whether it is there
+  EXPECT_EQ(codes(handle), 0U);
+  std::filesystem::rename(path + "1", path);
   EXPECT_EQ(codes(handle), 1U);
   EXPECT_EQ(addCode(handle), 2U);
 }
@@ -277,6 +282,10 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
     EXPECT_EQ(KV7_Close(handle), KV7_CANNOT_CLOSE);
   }
   EXPECT_EQ(codes(handle), 2U);
+  const std::string away = directory.substr(0, directory.size() - 1) + " away";
+  std::filesystem::rename(directory, away);
+  EXPECT_EQ(KV7_Close(handle), KV7_CANNOT_CLOSE);
+  std::filesystem::rename(away, directory);
   KV7_SECLEVEL level{};
   {
     TestDisk disk(false);

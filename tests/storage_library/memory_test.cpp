@@ -172,17 +172,41 @@ TEST_F(MemoryRunsOut, NoMapIsMadeOfSomeRecordsOnly) {
         {
           const EnoughMemory enough;
           EXPECT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
-          EXPECT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
+          (void)platform::removeFile(directory + "Job.X22");  // the last map may have had none
           EXPECT_EQ(KV7_SetFilter(job, filter), KV7_OK);
         }
         KV7_FEATURE found;
         KV7_ITERATORSTATE state;
-        const short status =
-            KV7_Find(job, found, state, KV7_KEYTYPE::Spatial, KV7_COMPTYPE::Equal, 0);
-        return status == KV7_CANNOT_WRITE_FILE ? short{KV7_NO_MEMORY} : status;  // that of the map
+        return KV7_Find(job, found, state, KV7_KEYTYPE::Spatial, KV7_COMPTYPE::Equal, 0);
       },
       [&](short) { EXPECT_EQ(onMap(job, everywhere), features); });
   EXPECT_GT(failures, 50);
+}
+
+// Its files have one name only, and the open job knows which.
+TEST_F(MemoryRunsOut, AJobHasItsOldNameOrTheNewOne) {
+  addPoint("P");
+  KV7_PROJECT project;
+  ASSERT_EQ(KV7_GetPrjParam(job, &project), KV7_OK);
+  std::string name = "Job";
+  std::string other = "New";
+  const int failures = failEach(
+      [&] {
+        std::strcpy(project.name, other.c_str());
+        const short status = KV7_Update(project);  // invalidData: its files could not be closed
+        return status == KV7_OK ? status : short{KV7_NO_MEMORY};
+      },
+      [&](short status) {
+        if (status == KV7_OK) {
+          std::swap(name, other);
+        }
+        EXPECT_TRUE(exists(name + ".XCF"));
+        EXPECT_FALSE(exists(other + ".X01"));
+        EXPECT_EQ(count(KV7_RECTYPE::Point), 1U);
+      });
+  EXPECT_GT(failures, 10);
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  EXPECT_EQ(KV7_Close(open(name.c_str())), KV7_OK);
 }
 
 }  // namespace

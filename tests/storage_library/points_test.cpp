@@ -797,7 +797,7 @@ TEST_F(Points, ASearchOnTheMapFindsMovedPointsOnce) {
   }
 }
 
-// What it could not find for want of room is not missing.
+// What is found only in a map for which there is no room is not missing.
 TEST_F(Points, ASearchOnTheMapEndsOnlyWithItsLastPoint) {
   for (const char* id : {"A", "B"}) {
     addCoordinate(coordinate(addInfo(id), '#', 1, 1));
@@ -815,9 +815,9 @@ TEST_F(Points, ASearchOnTheMapEndsOnlyWithItsLastPoint) {
   {
     TestDisk disk(false);
     disk.failAt(1, platform::FileError::diskFull, 0, true);
-    EXPECT_EQ(KV7_Read(job, point, state, Next, 0), KV7_CANNOT_WRITE_FILE);
+    EXPECT_EQ(KV7_Read(job, point, state, Next, 0), KV7_OK);
   }
-  EXPECT_EQ(walk(point, state, Next, Next).size(), 2U);
+  EXPECT_EQ(walk(point, state, Next, Next).size(), 1U);
 }
 
 // A file that could not take what is safe already tells nothing until it can. A map that is built

@@ -670,6 +670,38 @@ TEST_F(Writing, WhatACrashHasLeftIsReadOnAFullDisk) {
   EXPECT_EQ(count(FreeCode, handle), 3U);
 }
 
+// On a full disk a descriptor is safe beside the job, but has no room for a file of its own.
+TEST_F(Writing, ADescriptorThatHasNoRoomHoldsNobodyUpLater) {
+  struct NoNewFile : platform::FileHook {
+    NoNewFile() : previous(platform::setFileHook(this)) {}
+    ~NoNewFile() override { platform::setFileHook(previous); }
+    Verdict before(const platform::FileEvent& event) override {
+      return {event.path.ends_with("XCF~") ? platform::FileError::diskFull
+                                           : platform::FileError::none};
+    }
+    platform::FileHook* previous;
+  };
+  addPoint("P");
+  short handle = 0;
+  KV7_PROJECT project;
+  {
+    const NoNewFile disk;
+    ASSERT_EQ(KV7_GetPrjParam(job, &project), KV7_OK);
+    std::strcpy(project.description, "new");
+    ASSERT_EQ(KV7_Update(project), KV7_OK);
+    ASSERT_EQ(KV7_Close(job), KV7_OK);
+    handle = open("Job");
+    EXPECT_EQ(count(Point, handle), 1U);
+  }
+  KV7_FREECODE code;
+  EXPECT_EQ(KV7_Add(handle, code), KV7_OK);
+  KV7_PNTINFO point;
+  std::strcpy(point.PointID, "Q");
+  EXPECT_EQ(KV7_Add(handle, point), KV7_OK);
+  EXPECT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
+  EXPECT_STREQ(project.description, "new");
+}
+
 // Where nobody can write, others must be able to read, too.
 TEST_F(Writing, SharedCoordinateSystemsStayOpenToAllOnAFullDisk) {
   const auto closeFiles = [] {

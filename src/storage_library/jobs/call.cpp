@@ -81,13 +81,10 @@ Status Call::change(int number) {
     if (const Status status = outer_->change(number); status != Status::ok) {
       return status;
     }
-  } else if (IDX_FILE& file = job_.file(number); file.readOnly()) {
-    const std::uint32_t standsOn = file.currentRecord;  // the disk may have room by now
-    (void)job_.close(number);
-    if (const Status status = job_.open(number); status != Status::ok) {
+  } else if (job_.file(number).readOnly()) {
+    if (const Status status = job_.openForWriting(number); status != Status::ok) {
       return status;
     }
-    file.currentRecord = standsOn;
   }
   changes_.reserve(changes_.size() + 1);
   std::unique_ptr<Change> change(new Change{number, IDX_BRACKET(job_.files_[number])});

@@ -12,6 +12,7 @@
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/counters.h"
 #include "storage_library/jobs/file_attempts.h"
+#include "storage_library/jobs/library.h"
 #include "storage_library/jobs/project_list.h"
 #include "storage_library/jobs/recovery.h"
 #include "storage_library/jobs/release.h"
@@ -99,8 +100,13 @@ std::string Job::controlFile() const {
 
 void Job::lookForFile(int number) {
   if (state(number) != FileState::open) {
-    setState(number, platform::fileExists(path(number)) ? FileState::closed : FileState::missing);
-    isLookedFor_[static_cast<std::size_t>(number)] = true;
+    std::uint64_t size = 0;
+    const FileError error = platform::fileSize(path(number), size);
+    const FileState found = error == FileError::none       ? FileState::closed
+                            : error == FileError::notFound ? FileState::missing
+                                                           : FileState::unknown;
+    setState(number, found);
+    isLookedFor_[static_cast<std::size_t>(number)] = found != FileState::unknown;
   }
 }
 
@@ -249,7 +255,7 @@ Status Job::create(int number) {
   if (state(number) == FileState::open) {
     return Status::ok;
   }
-  if (showsCommits_) {
+  if (showsCommits_ && (openForWriting(number) != Status::ok || showsCommits_)) {
     return Status::cannotWriteFile;
   }
   if (number == featureFile) {  // its geometry may be there already, from an attempt that failed
@@ -392,6 +398,7 @@ Status Job::closeUnused() {
 }
 
 Status Job::recover() {
+  showsCommits_ = false;
   if (!platform::fileExists(path(commitFile))) {
     return Status::ok;
   }
@@ -408,6 +415,32 @@ Status Job::recover() {
     project = descriptor;
   }
   return showsCommits_ ? Status::ok : status;
+}
+
+// What a crash has left goes to its place before any record file is opened.
+Status Job::openForWriting(int number) {
+  std::vector<std::pair<int, std::uint32_t>> closed;  // and on which record they stand
+  for (int each = 0; each < fileCount; ++each) {
+    const bool isWanted = each == number || (showsCommits_ && each != spatialIndexFile) ||
+                          (each == geometryFile && number == featureFile);
+    if (isWanted && state(each) == FileState::open) {
+      closed.emplace_back(each, files_[each].currentRecord);
+      (void)close(each);
+    }
+  }
+  if (showsCommits_) {
+    KV7_PROJECT known = project;
+    (void)recover();
+    copyDescriptor(project, known);
+    project = known;
+  }
+  Status result = Status::ok;
+  for (const auto& [each, standsOn] : closed) {
+    const Status opened = open(each);
+    files_[each].currentRecord = standsOn;
+    result = each == number ? opened : result;
+  }
+  return result;
 }
 
 // At security level low, changes of several files that belong together reach the disk together.
@@ -431,7 +464,7 @@ Status Job::closeFiles() {
     return Status::cannotClose;
   }
   if (!platform::directoryExists(directory)) {  // its medium was taken out
-    return Status::ok;
+    return std::ranges::any_of(files_, IDX_HasWaiting) ? Status::cannotClose : Status::ok;
   }
   isLookedFor_.reset();
   Status result = Status::ok;

@@ -147,11 +147,14 @@ void OpenTable::remove(const OpenJob& job) noexcept {
   }
 }
 
-void OpenTable::replace(const OpenJob& job, const OpenJob& updated) {
+void OpenTable::replace(const OpenJob& job, const OpenJob& updated) noexcept {
   platform::MutexGuard guard(mutex_);
-  const int index = find(job);
-  if (index >= 0) {
-    set(layout().entries[index], updated);
+  try {
+    const int index = find(job);
+    if (index >= 0) {
+      set(layout().entries[index], updated);
+    }
+  } catch (const std::bad_alloc&) {  // the claim decides
   }
 }
 

@@ -51,7 +51,7 @@ public:
   Status add(const OpenJob& job);
   void remove(const OpenJob& job) noexcept;
   /// Puts `updated` in the place of `job`; nothing happens when that is not in the table.
-  void replace(const OpenJob& job, const OpenJob& updated);
+  void replace(const OpenJob& job, const OpenJob& updated) noexcept;
 
 private:
   struct Layout;

@@ -49,40 +49,49 @@ Status claimName(const std::string& directory, Job* job, const std::string& oldN
   return canGo ? Status::ok : Status::invalidData;
 }
 
+/// Second names of files. They go again unless their number is taken back to 0.
+struct SecondNames {
+  ~SecondNames() {
+    for (std::size_t i = 0; i < made; ++i) {
+      (void)platform::removeFile(paths[i]);
+    }
+  }
+  std::vector<std::string> paths;
+  std::size_t made = 0;
+};
+
+// All paths first: once the control file has its new name, nothing may fail for want of memory.
 Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
   std::vector<std::string> all;
   if (Status status = filesOfJob(directory, from, all); status != Status::ok) {
     return status;
   }
-  std::vector<std::string> names = all;  // that get a second name: no drafts
-  std::erase_if(
-      names, [](const std::string& name) { return name.ends_with(".XCF") || name.ends_with("~"); });
-  const auto newPath = [&](const std::string& name) {
-    return directory + to + name.substr(from.size());
-  };
-  std::size_t done = 0;
-  while (done < names.size() &&
-         addName(directory + names[done], newPath(names[done])) == FileError::none) {
-    ++done;
-  }
-  bool isMoved = done == names.size();
-  if (isMoved) {
-    (void)platform::flushDirectory(directory);
-    isMoved =
-        patiently([&] {
-          return platform::renameFile(jobPath(directory, from, "XCF"),
-                                      jobPath(directory, to, "XCF"), platform::Existing::refuse);
-        }) == FileError::none;
-  }
-  if (!isMoved) {
-    for (std::size_t i = 0; i < done; ++i) {
-      (void)platform::removeFile(newPath(names[i]));
+  const std::string controlFile = jobPath(directory, from, "XCF");
+  const std::string newControlFile = jobPath(directory, to, "XCF");
+  std::vector<std::string> files;  // that get a second name: no drafts
+  SecondNames names;
+  for (std::string& name : all) {
+    if (!name.ends_with(".XCF") && !name.ends_with("~")) {
+      files.push_back(directory + name);
+      names.paths.push_back(directory + to + name.substr(from.size()));
     }
-    return Status::invalidData;
+    name = directory + name;
+  }
+  for (; names.made < files.size(); ++names.made) {
+    if (addName(files[names.made], names.paths[names.made]) != FileError::none) {
+      return Status::invalidData;
+    }
   }
   (void)platform::flushDirectory(directory);
-  for (const std::string& name : all) {
-    (void)platform::removeFile(directory + name);
+  if (patiently([&] {
+        return platform::renameFile(controlFile, newControlFile, platform::Existing::refuse);
+      }) != FileError::none) {
+    return Status::invalidData;
+  }
+  names.made = 0;
+  (void)platform::flushDirectory(directory);
+  for (const std::string& path : all) {
+    (void)platform::removeFile(path);
   }
   return Status::ok;
 }
@@ -160,23 +169,34 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
   if (Status status = KV7_WriteControlFile(controlFile, updated); status != Status::ok) {
     return status;
   }
+  const OpenJob before = job ? openEntry(*job) : OpenJob();
   if (isMoving) {
-    if (Status status = moveFiles(directory, oldName, newName); status != Status::ok) {
+    Status status = Status::noMemory;
+    try {
+      status = moveFiles(directory, oldName, newName);
+    } catch (const std::bad_alloc&) {  // it has taken everything back
+    }
+    if (status != Status::ok) {
       (void)KV7_WriteControlFile(controlFile, stored);
       return status;
     }
   }
 
+  updated.projectNumber = project.projectNumber;
   if (job) {
-    const OpenJob before = openEntry(*job);
     copyDescriptor(updated, job->project);
-    state.openTable->replace(before, openEntry(*job));
     job->claim = std::move(claim);
   }
-  if (std::string& current = state.currentProjects[directory]; current == oldName) {
-    current = newName;
+  try {
+    if (job) {
+      state.openTable->replace(before, openEntry(*job));
+    }
+    if (std::string& current = state.currentProjects[directory]; current == oldName) {
+      current = newName;
+    }
+    state.lists.update(directory, oldName, updated);
+  } catch (const std::bad_alloc&) {  // the job has its new name; the next one who asks finds it
+    state.lists.forget(directory);
   }
-  updated.projectNumber = project.projectNumber;
-  state.lists.update(directory, oldName, updated);
   return Status::ok;
 }

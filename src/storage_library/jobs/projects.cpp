@@ -125,11 +125,12 @@ Status updateProject(const KV7_PROJECT& project) {
   if (updated.transformationSet != 0 && !hasTransformationSet(before, updated.transformationSet)) {
     return Status::referenceViolated;
   }
+  const std::string& directory = library().workDirectory;
+  const OpenJob former = {directory, before.jobName, before.name};
+  const OpenJob latter = {directory, updated.jobName, updated.name};
   const Status status = KV7_UpdateProject(updated);
   if (status == Status::ok) {  // another process may have it open
-    const std::string& directory = library().workDirectory;
-    library().openTable->replace({directory, before.jobName, before.name},
-                                 {directory, updated.jobName, updated.name});
+    library().openTable->replace(former, latter);
   }
   return status;
 }

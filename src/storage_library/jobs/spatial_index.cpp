@@ -143,27 +143,40 @@ void SpatialIndex::forget() {
     (void)file_->Close();
   }
   file_ = nullptr;
-  isMarked_ = false;
+  isMarked_ = isWithoutFile_ = false;
 }
 
-Status SpatialIndex::prepare(int number) {
+Status SpatialIndex::prepare(int number, bool toChange) {
   if (number < 0 || number >= treeCount) {
     return Status::invalidData;
   }
-  if (!file_ || needsBuilding_) {
+  needsBuilding_ |= missingFile_ != 0 && job_.state(missingFile_) == FileState::open;
+  const bool isReady = file_ || (isWithoutFile_ && !toChange);
+  if (!isReady || needsBuilding_) {
     forget();
     try {
       if (needsBuilding_ || !load()) {
         forget();
-        if (Status status = build(); status != Status::ok) {
+        Status status = build();
+        if (status == Status::cannotWriteFile && !toChange) {
+          forget();
+          const Status filled = fill(nullptr);
+          status = filled == Status::ok && hasGap_ ? status : filled;
+          isWithoutFile_ = true;
+        }
+        if (status != Status::ok) {
+          forget();
           return status;
         }
+        needsBuilding_ = false;
       }
     } catch (...) {
       forget();  // a tree that is missing would pass for an empty one
       throw;
     }
-    job_.setState(spatialIndexFile, FileState::open);
+    if (file_) {
+      job_.setState(spatialIndexFile, FileState::open);
+    }
   }
   if (!trees_[number]) {  // a sound index without such objects
     adopt(number, std::make_unique<GMP::QuadTreeC>(file_.get()));
@@ -244,6 +257,7 @@ Status SpatialIndex::build() {
 Status SpatialIndex::fill(GMP::DataFileC* file) {
   const KeepPositions positions(job_);
   hasGap_ = false;
+  missingFile_ = 0;
   for (int number = 0; number < treeCount; ++number) {
     adopt(number, std::make_unique<GMP::QuadTreeC>(file));
   }
@@ -341,9 +355,13 @@ Status SpatialIndex::change(int tree, const Action& action, Action undo) {
     buildAfterFailure();
     return Status::ok;
   }
-  Status status = prepare(tree);
-  if (status == Status::ok) {
-    status = mark();
+  Status status = prepare(tree, true);
+  if (status == Status::ok && mark() != Status::ok) {
+    forget();  // it may have been opened before the disk took writes
+    status = prepare(tree, true);
+    if (status == Status::ok) {
+      status = mark();
+    }
   }
   if (status != Status::ok) {
     return status;

@@ -14,6 +14,7 @@
 
 #include <surveyjob/geometry.h>
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -72,8 +73,12 @@ public:
   /// For a change that cannot be told, since the old object is not known.
   Status leaveMarked();
   /// Something is missing from what is being built. When the job is opened next, it may be readable
-  /// again, so the index is then built once more.
-  void leaveGap() { hasGap_ = true; }
+  /// again, so the index is then built once more. A record file that could not even be opened is
+  /// missed only until it is open.
+  void leaveGap(int missingFile = 0) {
+    hasGap_ = true;
+    missingFile_ = std::max(missingFile_, missingFile);
+  }
   /// Another number after each change.
   std::uint64_t changeMark() const { return changeMark_; }
 
@@ -88,9 +93,9 @@ public:
   /// to be now. noMoreRecords: that was all.
   Status next(int tree, GMP::QuadTreeIteratorC& iterator, GMP::QuadTreeObjectC& object);
 
-  /// Makes a tree ready for use: loads it, makes it, or builds the whole index. invalidData: there
-  /// is no such tree.
-  Status prepare(int tree);
+  /// Makes a tree ready for use: loads it, makes it, or builds the whole index; only to search it
+  /// also where the disk takes no file. invalidData: there is no such tree.
+  Status prepare(int tree, bool toChange = false);
 
   // For the job. At its end the trees are stored, the control file names them, and then the mark is
   // taken away.
@@ -122,7 +127,9 @@ private:
   std::uint64_t changeMark_ = 0;
   bool isMarked_ = false;       // by this process since the job was opened
   bool needsBuilding_ = false;  // what the file has is of no use any more
+  bool isWithoutFile_ = false;  // built where the disk takes none
   bool hasGap_ = false;
+  int missingFile_ = 0;
   std::uint32_t damagedIn_ = 0;  // the call that met a damaged node
 };
 

@@ -10,7 +10,7 @@ Status giveRecords(Job& job, const RecordClass& row, bool withParts,
   const auto leaveGap = [&] { job.spatialIndex().leaveGap(); };
   if (!succeeded(job.open(row.file))) {
     if (platform::fileExists(job.path(row.file))) {
-      leaveGap();
+      job.spatialIndex().leaveGap(row.file);
     }
     return Status::ok;
   }
