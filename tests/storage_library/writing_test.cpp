@@ -1,4 +1,5 @@
 // What an add, a change or a delete refuses, with which status, and what it leaves alone.
+#include <ctime>
 #include <filesystem>
 #include <functional>
 #include <limits>
@@ -459,6 +460,21 @@ TEST_F(Writing, WhatIsNamedIsNotDeleted) {
     hybrid.params.hybrid3d = {1000, shift, 0};
     EXPECT_EQ(KV7_Add(handle, hybrid), KV7_REFERENCE_VIOLATED);
   }
+}
+
+// Who names what is read once, not for each record that goes.
+TEST_F(Writing, DeletingOneOfManyCostsNoMoreThanAddingIt) {
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  const std::clock_t start = std::clock();
+  for (int i = 0; i < 20'000; ++i) {
+    add(KV7_INSTRUMENT_INFO{});
+  }
+  const std::clock_t added = std::clock();
+  for (std::uint32_t i = 1; i <= 200; ++i) {
+    KV7_INSTRUMENT_INFO instrument{i};
+    ASSERT_EQ(KV7_DelByKey(job, instrument), KV7_OK);
+  }
+  EXPECT_LT(std::clock() - added, added - start);
 }
 
 TEST_F(Writing, AMeasurementOutlivesItsTarget) {

@@ -151,6 +151,17 @@ Status search(Job& job, const RecordClass& row, KV7_RECTYPE id, std::uint32_t nu
 
 }  // namespace
 
+void surveyjob::storage::keepNamedNumbers(Job& job, const RecordClass& deleted,
+                                          std::uint64_t markBefore) {
+  for (auto& [classes, named] : job.namedNumbers) {
+    const RecordClass& row = *recordClass(classes.first);
+    if (row.id != deleted.id && job.fileOf(row) == job.fileOf(deleted) &&
+        named.changeMark == markBefore) {
+      named.changeMark = IDX_GetChangeMark(job.file(deleted));
+    }
+  }
+}
+
 Status KV7_CheckNotReferenced(Job& job, KV7_RECTYPE id, std::uint32_t number, DeleteMode mode) {
   const RecordClass* deleted = recordClass(id);
   if (!deleted) {
