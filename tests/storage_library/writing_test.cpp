@@ -462,19 +462,39 @@ TEST_F(Writing, WhatIsNamedIsNotDeleted) {
   }
 }
 
-// Who names what is read once, not for each record that goes.
-TEST_F(Writing, DeletingOneOfManyCostsNoMoreThanAddingIt) {
+// Who names what is found without reading all that could, each time.
+TEST_F(Writing, OneOfManyCostsNoMoreThanOneOfAFew) {
   ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
-  const std::clock_t start = std::clock();
-  for (int i = 0; i < 20'000; ++i) {
-    add(KV7_INSTRUMENT_INFO{});
+  constexpr std::uint32_t many = 10'000;
+  const auto timeOf = [](auto work) {
+    const std::clock_t start = std::clock();
+    work();
+    return std::clock() - start;
+  };
+  const std::clock_t adding = timeOf([&] {
+    for (std::uint32_t i = 0; i < many; ++i) {
+      add(KV7_INSTRUMENT_INFO{});
+    }
+  });
+  EXPECT_LT(timeOf([&] {
+              for (std::uint32_t i = 1; i <= many / 50; ++i) {
+                KV7_INSTRUMENT_INFO instrument{i};
+                EXPECT_EQ(KV7_DelByKey(job, instrument), KV7_OK);
+              }
+            }),
+            adding);
+
+  std::vector<std::uint32_t> codes;
+  for (std::uint32_t i = 0; i < many; ++i) {
+    codes.push_back(addCodeDescriptor(std::to_string(i)));
   }
-  const std::clock_t added = std::clock();
-  for (std::uint32_t i = 1; i <= 200; ++i) {
-    KV7_INSTRUMENT_INFO instrument{i};
-    ASSERT_EQ(KV7_DelByKey(job, instrument), KV7_OK);
-  }
-  EXPECT_LT(std::clock() - added, added - start);
+  const std::uint32_t owner = add(KV7_FREECODE{});
+  EXPECT_LT(timeOf([&] {
+              for (const std::uint32_t code : codes) {
+                add(KV7_CODE_INSTANCE{0, 2, 0, owner, code, 0});
+              }
+            }),
+            10 * adding);
 }
 
 TEST_F(Writing, AMeasurementOutlivesItsTarget) {

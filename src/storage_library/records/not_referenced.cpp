@@ -68,10 +68,8 @@ bool isInIndex(Job& job, const RecordClass& row, const Link& link, std::uint32_t
   for (const IDX_KEYDEF& key : keysOfFile(row.file)) {
     isCompound |= key.keyNo == link.index && key.keyType == 8;
   }
-  const auto length = static_cast<std::uint8_t>(link.width + (link.selectorValue != 0 ? 1 : 0));
-  KeyRun run = isCompound ? KeyRun(job, row, link.index, structure.bytes, length)
-                          : KeyRun(job, row, link.index, structure.bytes);
-  return run.next();
+  const int length = isCompound ? link.width + (link.selectorValue != 0 ? 1 : 0) : 0;
+  return KeyRun(job, row, link.index, structure.bytes, static_cast<std::uint8_t>(length)).next();
 }
 
 /// 0: the link does not count in this record.

@@ -87,9 +87,7 @@ namespace surveyjob::storage {
 bool findBorderKey(Job& job, const RecordClass& row, int index, const IDX_KEY*& key) {
   Job::Border* const border = job.border;
   if (border && border->key.length == 0) {
-    const KeyRun run = border->length == 0
-                           ? KeyRun(job, row, index, border->structure)
-                           : KeyRun(job, row, index, border->structure, border->length);
+    const KeyRun run(job, row, index, border->structure, border->length);
     if (!run.key()) {
       return false;
     }
