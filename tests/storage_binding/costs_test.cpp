@@ -99,7 +99,8 @@ TEST_F(CostsTest, ManyMovesTakeNoSquare) {
   });
 }
 
-// What it has measured is found without a look at all that others have.
+// What it has measured is found without a look at all that others have, in its order and in that of
+// the numbers.
 TEST_F(CostsTest, ThePointsOfAnApplicationStandSideBySide) {
   struct Looks : DbAbortTesterI {
     bool IsAbortRequested() override { return ++count == 0; }
@@ -119,14 +120,13 @@ TEST_F(CostsTest, ThePointsOfAnApplicationStandSideBySide) {
       position->setCreatorApplication(applications[i % 100 == 0 ? 1 : i % 2 * 2]);
     }
   });
-  for (const SortorderEnumT order : {SO_Ascending, SO_Descending}) {
+  for (const std::uint32_t kind :
+       {TechnicalPointTypes::SC_APPLICATION_TIME, TechnicalPointTypes::SC_ID}) {
     inTransaction([&] {
       const TechPointApplicationFilterC ofOne(applications[1]);
-      const SortCriterionC<TechnicalPointC> byApplication(order,
-                                                          TechnicalPointTypes::SC_APPLICATION_TIME);
+      const SortCriterionC<TechnicalPointC> order(SO_Descending, kind);
       Looks looks;
-      EXPECT_EQ(d_ExtentC<TechnicalPointC>(&job->database).count(&ofOne, &byApplication, &looks),
-                3U);
+      EXPECT_EQ(d_ExtentC<TechnicalPointC>(&job->database).count(&ofOne, &order, &looks), 3U);
       EXPECT_EQ(looks.count, 0);  // it comes with every tenth record that does not count
     });
   }
