@@ -49,6 +49,11 @@ std::uint32_t KV7ExtentImplC::cardinality() {
   return count;
 }
 
+// A class that counts its records reads all of them for that.
+bool KV7ExtentImplC::isEmpty() {
+  return stored_->count ? !existsElement(nullptr, nullptr, nullptr) : cardinality() == 0;
+}
+
 std::unique_ptr<KV7IteratorImplC> KV7ExtentImplC::createIterator(const AnyFilterC* filter,
                                                                  const AnySortCriterionC* criterion,
                                                                  DbAbortTesterI* tester) const {

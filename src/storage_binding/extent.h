@@ -12,7 +12,7 @@ public:
 
   KV7ExtentImplC* clone() const override { return new KV7ExtentImplC(*this); }
   std::uint32_t cardinality() override;
-  bool isEmpty() override { return cardinality() == 0; }
+  bool isEmpty() override;
   void setupIterator(const AnySortCriterionC* criterion, IteratorImplI*& iterator) override;
   d_Ref_AnyC selectElement(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                            DbAbortTesterI* tester) override;

@@ -65,7 +65,8 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if (!record_ && (sequence == KV7_SEQUENCE::Next || sequence == KV7_SEQUENCE::Previous)) {
     raise(ERR_Iterator_Not_Started);
   }
-  if (sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last) {
+  const bool begins = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
+  if (begins) {
     RecordPtr only;
     walksList_ = selection_->orderOfFew() && order_ == &stored_->orders[0] && listFew(handle, only);
     if (only) {
@@ -79,6 +80,12 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   const FilterScope scope(stored_->record.type, handle, filters_);
   if (scope.status() != KV7_OK) {
     return scope.status();
+  }
+  if (walksList_ && !begins && !isCurrent && !selection_->areFew() &&
+      listMark_ != changeMark(scope.job())) {
+    // More may have come that pass: from here on all records are read.
+    walksList_ = false;
+    state_ = {.recordNumber = record_->number(), .index = indexOf(*order_), .search = 0};
   }
   if ((order_->key == KV7_KEYTYPE::Spatial || walksList_) && !isCurrent) {
     return mapWalk_.read(*stored_, handle, sequence, record_);
@@ -165,7 +172,7 @@ bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
 // Without this, who looks for one of a million would read them all. One that is alone is handed out
 // at once. False: reading all costs less, or is the only way, as where there is no map.
 bool KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
-  constexpr std::size_t many = 10'000;
+  const std::size_t many = selection_->areFew() ? 10'000 : 1'000;
   std::vector<std::uint32_t> numbers;
   const auto list = [&](KV7RecordIteratorC few) {
     short status = few.read(handle, KV7_SEQUENCE::First);
@@ -187,8 +194,14 @@ bool KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
   if (isWhole) {
     std::ranges::sort(numbers);
     mapWalk_ = MapWalkC(std::move(numbers), only ? 1 : 0);
+    const FilterScope scope(stored_->record.type, handle, noFilters());
+    listMark_ = scope.status() == KV7_OK ? changeMark(scope.job()) : 0;
   }
   return isWhole;
+}
+
+std::uint64_t KV7RecordIteratorC::changeMark(Job& job) const {
+  return IDX_GetChangeMark(job.file(*surveyjob::storage::recordClass(stored_->record.type)));
 }
 
 // Beyond it nothing can qualify; null: there is none.

@@ -53,6 +53,7 @@ private:
   short delivered(short status) const;
   short prepareFilters(short handle);
   bool listFew(short handle, RecordPtr& only);
+  std::uint64_t changeMark(surveyjob::storage::Job& job) const;
   surveyjob::storage::Job::Border* border();
   std::uint16_t indexOf(const KeyOrderT& order) const;
   bool goesInCircles(surveyjob::storage::Job& job, KV7_SEQUENCE sequence);
@@ -65,7 +66,8 @@ private:
   KV7_SEQUENCE sequence_ = KV7_SEQUENCE::First;  // the last one
   std::uint64_t steps_ = 0;                      // as often in a row
   MapWalkC mapWalk_;                             // in the order of the map
-  bool walksList_ = false;  // the same over a few records in the order of their numbers
+  bool walksList_ = false;      // the same over a few records in the order of their numbers
+  std::uint64_t listMark_ = 0;  // of the file when they were listed
   RecordPtr record_;
   RecordPtr wanted_;            // during a search for records with the key of this one
   bool ignoresBorder_ = false;  // during a search for a key beyond it

@@ -43,19 +43,23 @@ bool SelectionC::accepts(const RecordC& record) const {
 }
 
 const KeyOrderT& SelectionC::order(std::uint32_t sortKind) const {
-  if (sortKind == 0 && hasParent_) {
-    const auto found = std::ranges::find_if(
-        stored_.orders, [this](const KeyOrderT& order) { return fixedFields(order) > 0; });
-    if (found != stored_.orders.end()) {
-      return *found;
-    }
+  if (const KeyOrderT* const own = sortKind == 0 && hasParent_ ? orderByFields() : nullptr) {
+    return *own;
   }
   const KeyOrderT& order = stored_.order(sortKind);
   return isOffMap_ && order.key == KV7_KEYTYPE::Spatial ? stored_.orders[0] : order;
 }
 
+// That begins with a field that has one value.
+const KeyOrderT* SelectionC::orderByFields() const {
+  const auto found = std::ranges::find_if(
+      stored_.orders, [this](const KeyOrderT& order) { return fixedFields(order) > 0; });
+  return found != stored_.orders.end() ? &*found : nullptr;
+}
+
 const KeyOrderT* SelectionC::orderOfFew() const {
-  return few_ && few_->key == KV7_KEYTYPE::Spatial && isOffMap_ ? nullptr : few_;
+  const KeyOrderT* const few = few_ ? few_ : orderByFields();
+  return few && few->key == KV7_KEYTYPE::Spatial && isOffMap_ ? nullptr : few;
 }
 
 std::size_t SelectionC::fixedFields(const KeyOrderT& order) const {

@@ -92,8 +92,9 @@ public:
   void nothing() { isEmpty_ = true; }
   /// The map can't find all that pass: who asks for its order gets that of the numbers.
   void stayOffMap() { isOffMap_ = true; }
-  /// Few records pass, and in the order of this sort kind they stand side by side.
-  void few(std::uint32_t sortKind) { few_ = &stored_.order(sortKind); }
+  /// Few records pass, and in the order of this sort kind they stand side by side. What was said
+  /// first counts.
+  void few(std::uint32_t sortKind) { few_ = few_ ? few_ : &stored_.order(sortKind); }
   /// Besides them some that have this value; an order begins with the field.
   template <auto field>
   void fewBesides(const typename FieldAccess<field>::Value& value) {
@@ -112,8 +113,10 @@ public:
   bool accepts(const RecordC& record) const;
   /// That of a sort kind. With a parent, 0 is the one that begins with it.
   const KeyOrderT& order(std::uint32_t sortKind) const;
-  /// The order in which a few records are found at once; null when there may be many.
+  /// An order in which all that may pass stands side by side; null when there is none.
   const KeyOrderT* orderOfFew() const;
+  /// Whether these are few. Else nobody knows how many have the value that is asked for.
+  bool areFew() const { return few_ != nullptr; }
   /// What may pass besides them.
   const std::vector<std::shared_ptr<const SelectionC>>& besidesFew() const { return others_; }
   /// How many fields at the beginning of an order's key have one value, and a record with them.
@@ -122,6 +125,7 @@ public:
 
 private:
   void take(const AnyFilterC& filter);
+  const KeyOrderT* orderByFields() const;
 
   const StoredClassT& stored_;
   DatabaseRegistryHandleC database_;

@@ -14,6 +14,7 @@
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/technical_point.h"
+#include "object_layer/survey/technical_point_filters.h"
 #include "storage_binding/database_fixture.h"
 #include "storage_binding/storage.h"
 #include "support/disk.h"
@@ -96,6 +97,39 @@ TEST_F(CostsTest, ManyMovesTakeNoSquare) {
     EXPECT_STREQ(movers.back()->getAbstractPoint()->getPointId(), L"B19999");
     EXPECT_STREQ(stayers.back()->getAbstractPoint()->getPointId(), L"A19999");
   });
+}
+
+// What it has measured is found without a look at all that others have, in its order and in that of
+// the numbers.
+TEST_F(CostsTest, ThePointsOfAnApplicationStandSideBySide) {
+  struct Looks : DbAbortTesterI {
+    bool IsAbortRequested() override { return ++count == 0; }
+    int count = 0;
+  };
+  const auto job = newJob();
+  d_RefC<ApplicationC> applications[3];
+  inTransaction([&] {
+    for (d_RefC<ApplicationC>& each : applications) {
+      each = createObject<ApplicationC>(&job->database, L"Survey", 1, 15000);
+    }
+    for (int i = 0; i < 300; ++i) {
+      const std::wstring id = std::to_wstring(i);
+      auto* const position = createObject<TechnicalPointC>(&job->database);
+      position->setAbstractPoint(
+          d_RefC<AbstractPointC>(createObject<AbstractPointC>(&job->database, id.c_str())));
+      position->setCreatorApplication(applications[i % 100 == 0 ? 1 : i % 2 * 2]);
+    }
+  });
+  for (const std::uint32_t kind :
+       {TechnicalPointTypes::SC_APPLICATION_TIME, TechnicalPointTypes::SC_ID}) {
+    inTransaction([&] {
+      const TechPointApplicationFilterC ofOne(applications[1]);
+      const SortCriterionC<TechnicalPointC> order(SO_Descending, kind);
+      Looks looks;
+      EXPECT_EQ(d_ExtentC<TechnicalPointC>(&job->database).count(&ofOne, &order, &looks), 3U);
+      EXPECT_EQ(looks.count, 0);  // it comes with every tenth record that does not count
+    });
+  }
 }
 
 namespace {

@@ -1,4 +1,5 @@
 // What an add, a change or a delete refuses, with which status, and what it leaves alone.
+#include <ctime>
 #include <filesystem>
 #include <functional>
 #include <limits>
@@ -459,6 +460,41 @@ TEST_F(Writing, WhatIsNamedIsNotDeleted) {
     hybrid.params.hybrid3d = {1000, shift, 0};
     EXPECT_EQ(KV7_Add(handle, hybrid), KV7_REFERENCE_VIOLATED);
   }
+}
+
+// Who names what is found without reading all that could, each time.
+TEST_F(Writing, OneOfManyCostsNoMoreThanOneOfAFew) {
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  constexpr std::uint32_t many = 10'000;
+  const auto timeOf = [](auto work) {
+    const std::clock_t start = std::clock();
+    work();
+    return std::clock() - start;
+  };
+  const std::clock_t adding = timeOf([&] {
+    for (std::uint32_t i = 0; i < many; ++i) {
+      add(KV7_INSTRUMENT_INFO{});
+    }
+  });
+  EXPECT_LT(timeOf([&] {
+              for (std::uint32_t i = 1; i <= many / 50; ++i) {
+                KV7_INSTRUMENT_INFO instrument{i};
+                EXPECT_EQ(KV7_DelByKey(job, instrument), KV7_OK);
+              }
+            }),
+            adding);
+
+  std::vector<std::uint32_t> codes;
+  for (std::uint32_t i = 0; i < many; ++i) {
+    codes.push_back(addCodeDescriptor(std::to_string(i)));
+  }
+  const std::uint32_t owner = add(KV7_FREECODE{});
+  EXPECT_LT(timeOf([&] {
+              for (const std::uint32_t code : codes) {
+                add(KV7_CODE_INSTANCE{0, 2, 0, owner, code, 0});
+              }
+            }),
+            10 * adding);
 }
 
 TEST_F(Writing, AMeasurementOutlivesItsTarget) {

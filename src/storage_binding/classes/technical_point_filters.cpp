@@ -223,7 +223,7 @@ void completeTechnicalPoints(SelectionC& selection, const AnyFilterC* filter) {
   const KV7_PNTFILTER& points = libraryFilter(selection);
   if (hasAreasInSeveralSystems(points) && points.distanceSort.isOn == 0) {
     selection.stayOffMap();
-  } else if (points.rectangles[0].isSet != 0 && points.mainOnly == 0 && !selection.orderOfFew()) {
+  } else if (points.rectangles[0].isSet != 0 && points.mainOnly == 0) {
     selection.few(TechnicalPointTypes::SC_SPATIAL);
   }
 }

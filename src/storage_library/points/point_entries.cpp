@@ -55,6 +55,9 @@ bool PointEntries::isOutside(KV7_SEQUENCE sequence) const {
 }
 
 bool PointEntries::findEnd(KV7_SEQUENCE sequence) {
+  if (onlyKey_) {
+    return isAtEntry(goToBorder(file_, index_, *onlyKey_, sequence));
+  }
   if (index_ != pointIdIndex || onlyId_.empty()) {
     return limits_ ? limits_->findEnd(file_, isForward(sequence)) : step(sequence);
   }

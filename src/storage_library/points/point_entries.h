@@ -17,8 +17,9 @@ public:
 
   /// Only points of this id count, along any index.
   void stayOn(std::string pointId);
-  /// Only entries with the key of the present one count.
+  /// Only entries with the key of the present one count, or with a given one.
   void stayOnKey();
+  void stayOnKey(const IDX_KEY& key) { onlyKey_ = key; }
   /// What only the record tells, along another index than that of ids.
   bool leavesOut(const char* pointId) const { return staysOnId_ && onlyId_ != pointId; }
 

@@ -251,6 +251,13 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     return status;
   }
 
+  const IDX_KEY* border = nullptr;
+  if (!findBorderKey(job, pointClass(), index, border)) {
+    return status;
+  }
+  if (border) {
+    reader.entries().stayOnKey(*border);
+  }
   KV7_PNTCOORD from = last;
   if (state.recordNumber != 0) {
     // A coordinate does not know its id, by which the index of ids is ordered, and an identity not

@@ -2,20 +2,18 @@
 
 namespace surveyjob::storage {
 
-KeyRun::KeyRun(Job& job, const RecordClass& row, int index, const void* structure)
+KeyRun::KeyRun(Job& job, const RecordClass& row, int index, const void* structure,
+               std::uint8_t length)
     : file_(job.file(row)), row_(row), index_(index) {
   RecordBuffer record;
   row.take(structure, record);
   // What cannot be stored may still have its key.
   (void)row.complete(record);
   hasKey_ = succeeded(IDX_GetField(file_, index, row.fields, record.bytes, -1, key_));
-}
-
-KeyRun::KeyRun(Job& job, const RecordClass& row, int index, const void* structure,
-               std::uint8_t length)
-    : KeyRun(job, row, index, structure) {
-  key_.bytes[0] = length;
-  key_.length = length + 1u;
+  if (length != 0) {
+    key_.bytes[0] = length;
+    key_.length = length + 1u;
+  }
 }
 
 bool KeyRun::next() {

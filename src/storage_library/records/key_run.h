@@ -12,10 +12,10 @@ namespace surveyjob::storage {
 
 class KeyRun {
 public:
-  /// The entries with the key that the structure has in this index of its class's file.
-  KeyRun(Job& job, const RecordClass& row, int index, const void* structure);
-  /// The same with a key of several fields, cut after `length` bytes of them.
-  KeyRun(Job& job, const RecordClass& row, int index, const void* structure, std::uint8_t length);
+  /// The entries with the key that the structure has in this index of its class's file. A key of
+  /// several fields can be cut after `length` bytes of them.
+  KeyRun(Job& job, const RecordClass& row, int index, const void* structure,
+         std::uint8_t length = 0);
 
   /// Steps to the next record of the class; false at the end of the run.
   bool next();

@@ -66,10 +66,8 @@ bool isInIndex(Job& job, const RecordClass& row, const Link& link, std::uint32_t
   for (const IDX_KEYDEF& key : keysOfFile(row.file)) {
     isCompound |= key.keyNo == link.index && key.keyType == 8;
   }
-  const auto length = static_cast<std::uint8_t>(link.width + (link.selectorValue != 0 ? 1 : 0));
-  KeyRun run = isCompound ? KeyRun(job, row, link.index, structure.bytes, length)
-                          : KeyRun(job, row, link.index, structure.bytes);
-  return run.next();
+  const int length = isCompound ? link.width + (link.selectorValue != 0 ? 1 : 0) : 0;
+  return KeyRun(job, row, link.index, structure.bytes, static_cast<std::uint8_t>(length)).next();
 }
 
 /// 0: the link does not count in this record.
@@ -148,6 +146,17 @@ Status search(Job& job, const RecordClass& row, KV7_RECTYPE id, std::uint32_t nu
 }
 
 }  // namespace
+
+void surveyjob::storage::keepNamedNumbers(Job& job, const RecordClass& deleted,
+                                          std::uint64_t markBefore) {
+  for (auto& [classes, named] : job.namedNumbers) {
+    const RecordClass& row = *recordClass(classes.first);
+    if (row.id != deleted.id && job.fileOf(row) == job.fileOf(deleted) &&
+        named.changeMark == markBefore) {
+      named.changeMark = IDX_GetChangeMark(job.file(deleted));
+    }
+  }
+}
 
 Status KV7_CheckNotReferenced(Job& job, KV7_RECTYPE id, std::uint32_t number, DeleteMode mode) {
   const RecordClass* deleted = recordClass(id);

@@ -30,21 +30,12 @@ Status fetch(Job& job, const RecordClass& row, bool withParts, StoredRecord& rec
   return status == Status::ok || status == Status::noMemory ? status : Status::noMoreRecords;
 }
 
-EngineStatus findBorder(IDX_FILE& file, int index, const IDX_KEY& border, KV7_SEQUENCE sequence) {
-  if (sequence == KV7_SEQUENCE::First) {
-    return IDX_Find(file, index, border.bytes, 'N', IDX_COMPARE::equal);
-  }
-  return isAtEntry(IDX_Find(file, index, border.bytes, 'N', IDX_COMPARE::greater))
-             ? IDX_Step(file, index, IDX_MOVE::previous)
-             : IDX_Step(file, index, IDX_MOVE::last);
-}
-
 Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const IDX_KEY* border) {
   IDX_FILE& file = job.file(row);
   const int index = job.currentIndex(row.id);
   const bool isAtEnd = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
   const auto move = static_cast<IDX_MOVE>(onwards(sequence));
-  EngineStatus status = isAtEnd && border ? findBorder(file, index, *border, sequence)
+  EngineStatus status = isAtEnd && border ? goToBorder(file, index, *border, sequence)
                         : isAtEnd && isOrderedByClass(row, index)
                             ? findEnd(file, row, sequence)
                             : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
@@ -90,6 +81,28 @@ Status position(Job& job, const RecordClass& row, const void* last, const KV7_IT
 }  // namespace
 
 namespace surveyjob::storage {
+
+bool findBorderKey(Job& job, const RecordClass& row, int index, const IDX_KEY*& key) {
+  Job::Border* const border = job.border;
+  if (border && border->key.length == 0) {
+    const KeyRun run(job, row, index, border->structure, border->length);
+    if (!run.key()) {
+      return false;
+    }
+    border->key = *run.key();
+  }
+  key = border ? &border->key : nullptr;
+  return true;
+}
+
+EngineStatus goToBorder(IDX_FILE& file, int index, const IDX_KEY& key, KV7_SEQUENCE sequence) {
+  if (sequence == KV7_SEQUENCE::First) {
+    return IDX_Find(file, index, key.bytes, 'N', IDX_COMPARE::equal);
+  }
+  return isAtEntry(IDX_Find(file, index, key.bytes, 'N', IDX_COMPARE::greater))
+             ? IDX_Step(file, index, IDX_MOVE::previous)
+             : IDX_Step(file, index, IDX_MOVE::last);
+}
 
 bool standsOnClass(Job& job, const RecordClass& row) {
   if (!row.sharesFile) {
@@ -177,18 +190,11 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
   if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
     return status == Status::noFile ? Status::noMoreRecords : status;
   }
-  Job::Border* const border = job.border;
-  if (border && border->key.length == 0) {
-    const KeyRun run = border->length == 0
-                           ? KeyRun(job, row, state.index, border->structure)
-                           : KeyRun(job, row, state.index, border->structure, border->length);
-    if (!run.key()) {
-      return Status::noMoreRecords;
-    }
-    border->key = *run.key();
+  const IDX_KEY* border = nullptr;
+  if (!findBorderKey(job, row, state.index, border)) {
+    return Status::noMoreRecords;
   }
-  return deliver(job, row, last, state, sequence, scanAllowance, record,
-                 border ? &border->key : nullptr);
+  return deliver(job, row, last, state, sequence, scanAllowance, record, border);
 }
 
 Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,

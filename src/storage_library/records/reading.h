@@ -42,6 +42,12 @@ constexpr bool isDelivered(Status status) {
   return status == Status::ok || status == Status::scanAllowanceUsed;
 }
 
+/// The key of Job::border in an index of the class's file; null when reading has no border. False:
+/// no record can have such a key.
+bool findBorderKey(Job& job, const RecordClass& row, int index, const IDX_KEY*& key);
+/// Goes to the first or the last entry with this key.
+engine::Status goToBorder(IDX_FILE& file, int index, const IDX_KEY& key, KV7_SEQUENCE sequence);
+
 /// Whether the record on which the class's file stands is one of the class.
 bool standsOnClass(Job& job, const RecordClass& row);
 

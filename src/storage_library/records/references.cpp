@@ -2,6 +2,7 @@
 #include "storage_library/records/references.h"
 
 #include <cstring>
+#include <optional>
 
 #include "storage_library/records/key_run.h"
 #include "storage_library/schema/record_values.h"
@@ -27,9 +28,12 @@ bool isSelected(const void* structure, const Link& link) {
          static_cast<const std::uint8_t*>(structure)[link.selectorOffset] == link.selectorValue;
 }
 
-// A search for records that join the same two records: the index to walk, and what must agree.
+// A search for records that join the same two records: the index where those that name the one
+// stand side by side, the same for the other one, and what must agree.
 struct PairSearch {
   int index;
+  int otherIndex;            // 0: there is none
+  std::uint8_t otherLength;  // of the beginning of its key that counts; 0: all of it
   bool (*isSame)(const void* a, const void* b);
 };
 
@@ -42,12 +46,15 @@ bool agree(const void* a, const void* b) {
 
 const PairSearch* pairSearch(KV7_RECTYPE id) {
   static constexpr PairSearch relations = {
-      5, agree<KV7_FEATURERELATION, &KV7_FEATURERELATION::ChldNr, &KV7_FEATURERELATION::PareNr>};
+      5, 6, 4,
+      agree<KV7_FEATURERELATION, &KV7_FEATURERELATION::ChldNr, &KV7_FEATURERELATION::PareNr>};
   static constexpr PairSearch codes = {
-      2, agree<KV7_CODE_INSTANCE, &KV7_CODE_INSTANCE::CInstDescrNum, &KV7_CODE_INSTANCE::CInstONum,
-               &KV7_CODE_INSTANCE::CInstOType>};
+      2, 1, 0,
+      agree<KV7_CODE_INSTANCE, &KV7_CODE_INSTANCE::CInstDescrNum, &KV7_CODE_INSTANCE::CInstONum,
+            &KV7_CODE_INSTANCE::CInstOType>};
   static constexpr PairSearch attributes = {
-      1, agree<KV7_ATTRIB_INSTANCE, &KV7_ATTRIB_INSTANCE::CInNum, &KV7_ATTRIB_INSTANCE::ADeNum>};
+      1, 0, 0,
+      agree<KV7_ATTRIB_INSTANCE, &KV7_ATTRIB_INSTANCE::CInNum, &KV7_ATTRIB_INSTANCE::ADeNum>};
   switch (id) {
     case KV7_RECTYPE::FeatureRelation:
       return &relations;
@@ -125,10 +132,16 @@ Status KV7_CheckUniquePair(Job& job, KV7_RECTYPE id, const void* structure) {
   }
   const std::uint32_t own = row.number(structure);
   KeyRun run(job, row, search->index, structure);
-  while (run.next()) {
-    StoredRecord other;
-    if (run.number() != own && succeeded(KV7_FetchRecord(job, row, false, other)) &&
-        search->isSame(structure, other.buffer.bytes)) {
+  std::optional<KeyRun> others;
+  if (search->otherIndex != 0) {
+    others.emplace(job, row, search->otherIndex, structure, search->otherLength);
+  }
+  // Thousands may name the one, or the other: in turns, so that the shorter run decides.
+  KeyRun* const runs[] = {&run, others ? &*others : &run};
+  for (int turn = 0; runs[turn]->next(); turn = 1 - turn) {
+    StoredRecord found;
+    if (runs[turn]->number() != own && succeeded(KV7_FetchRecord(job, row, false, found)) &&
+        search->isSame(structure, found.buffer.bytes)) {
       return Status::ok;
     }
   }

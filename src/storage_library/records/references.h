@@ -10,6 +10,10 @@ namespace surveyjob::storage {
 /// An update of a coordinate may name no point.
 enum class CheckMode { add = 1, update = 2 };
 
+/// After a record was deleted: what the records of other classes in its file name is still known,
+/// if it was when the file had this mark. So the next one is deleted without reading them again.
+void keepNamedNumbers(Job& job, const RecordClass& deleted, std::uint64_t markBefore);
+
 }  // namespace surveyjob::storage
 
 /// Whether every record exists that the structure names; notFound if not. What may be deleted

@@ -177,10 +177,12 @@ Status deleteRecord(Job& job, const RecordClass& row, void* structure) {
   const bool isJobFile =
       !isCodeList(row) && !isCoordinateSystem(row) && row.id != KV7_RECTYPE::Session;
   job.file(row).currentRecord = number;
+  const std::uint64_t markBefore = IDX_GetChangeMark(job.file(row));
   status = KV7_DeleteCurrent(job, row);
   if (status != Status::ok) {
     return isJobFile ? Status::invalidData : status;
   }
+  keepNamedNumbers(job, row, markBefore);
   if (!isJobFile) {
     copyBack(stored, structure);
   }
