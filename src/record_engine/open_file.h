@@ -125,8 +125,11 @@ private:
     std::uint64_t stamp = 0;
     std::uint32_t page = 0;
     int at = 0;
-    std::uint64_t crossings = 0;  // pages passed in one direction
-    bool forwards = true;
+    struct {
+      std::uint64_t crossings = 0;  // pages passed in one direction
+      bool forwards = true;
+      bool isByKey = false;  // it began at a key that the caller gave
+    } walk;
   };
 
   Status openWith(const std::string& path, char mode, int access, std::span<const IDX_KEYDEF> keys);
@@ -169,7 +172,7 @@ private:
   Spot locate(int index);
   Spot firstPiece(Spot spot, int index);
   Status arrive(int index, Spot spot, Cursor::State otherwise);
-  void countCrossing(Cursor& cursor, Spot spot, bool forwards);
+  void checkProgress(int index, Spot spot, bool forwards);
 
   IDX_FILE& face_;
   platform::File file_;

@@ -275,7 +275,7 @@ Spot OpenFile::standOnCurrent() {
   }
   Cursor& cursor = cursors_[recordIndex];
   if (cursor.state != Cursor::on || cursor.value != face_.currentRecord) {
-    cursor.crossings = 0;
+    cursor.walk = {};
     if (cursor.state == Cursor::on && cursor.stamp == pages_.stamp()) {
       if (const Spot spot = tree_.recordIn(cursor.page, face_.currentRecord)) {
         cursor.value = face_.currentRecord;  // all else is the same

@@ -68,11 +68,19 @@ Status OpenFile::arrive(int index, Spot spot, Cursor::State otherwise) {
   return Status::ok;
 }
 
-// The pages of a damaged file may lead in a circle: then stepping has to end some time.
-void OpenFile::countCrossing(Cursor& cursor, Spot spot, bool forwards) {
-  if (cursor.forwards != forwards) {
-    cursor.forwards = forwards;
-    cursor.crossings = 0;
+// The pages of a damaged file may lead in a circle, and their entries be out of order: then
+// stepping has to end some time.
+void OpenFile::checkProgress(int index, Spot spot, bool forwards) {
+  Cursor& cursor = cursors_[index];
+  auto& walk = cursor.walk;
+  if (walk.isByKey && spot.isOf(index)) {  // who comes back by a key each time must get beyond it
+    const Bound::Where edge = forwards ? Bound::behindValue : Bound::at;
+    require(tree_.isBefore(spot.entry(), {index, edge, cursor.key.bytes, cursor.value}) !=
+            forwards);
+  }
+  if (walk.forwards != forwards) {
+    walk.forwards = forwards;
+    walk.crossings = 0;
   }
   // A page may even be its own neighbour.
   const auto crossed = [&] {
@@ -80,7 +88,7 @@ void OpenFile::countCrossing(Cursor& cursor, Spot spot, bool forwards) {
            (forwards ? spot.at <= cursor.at : spot.at >= cursor.at);
   };
   if (spot && cursor.stamp == pages_.stamp() && crossed()) {
-    const std::uint64_t passed = ++cursor.crossings;
+    const std::uint64_t passed = ++walk.crossings;
     require((passed & (passed - 1)) != 0 || passed <= pages_.mostPages() + 64);
   }
 }
@@ -103,10 +111,10 @@ Status OpenFile::step(int index, IDX_MOVE move) {
     Spot spot;
     switch (move) {
       case IDX_MOVE::first:
-        cursor.crossings = 0;
+        cursor.walk = {};
         return arrive(index, tree_.behind({index, Bound::beforeIndex}), Cursor::beforeFirst);
       case IDX_MOVE::last:
-        cursor.crossings = 0;
+        cursor.walk = {};
         return arrive(index, firstPiece(tree_.before({index, Bound::behindIndex}), index),
                       Cursor::behindLast);
       case IDX_MOVE::next:
@@ -123,7 +131,7 @@ Status OpenFile::step(int index, IDX_MOVE move) {
             spot = tree_.next(spot);
           }
         }
-        countCrossing(cursor, spot, true);
+        checkProgress(index, spot, true);
         return arrive(index, spot, Cursor::behindLast);
       default:
         if (cursor.state != Cursor::on) {
@@ -133,7 +141,7 @@ Status OpenFile::step(int index, IDX_MOVE move) {
         spot = spot ? tree_.previous(spot)
                     : tree_.before({index, Bound::at, cursor.key.bytes, cursor.value});
         spot = firstPiece(spot, index);
-        countCrossing(cursor, spot, false);
+        checkProgress(index, spot, false);
         return arrive(index, spot, Cursor::beforeFirst);
     }
   });
@@ -159,7 +167,7 @@ Status OpenFile::find(int index, const void* key, int keyType, IDX_COMPARE compa
   }
   if (status == Status::ok) {
     status = reading([&] {
-      cursors_[index].crossings = 0;
+      cursors_[index].walk = {};
       const auto place = [&](Bound::Where where) { return Bound{index, where, wanted}; };
       if (compare == IDX_COMPARE::greater) {
         return arrive(index, tree_.behind(place(Bound::behindKey)), Cursor::behindLast);
@@ -195,8 +203,10 @@ Status OpenFile::setPosition(int index, const void* key, std::uint32_t record) {
   }
   if (status == Status::ok) {
     status = reading([&] {
-      set(cursors_[index], wanted, record);
-      cursors_[index].crossings = 0;
+      if (!standsOn(index, wanted.bytes, &record)) {
+        set(cursors_[index], wanted, record);
+      }
+      cursors_[index].walk = {.isByKey = true};
       return locate(index) ? Status::ok : Status::notFound;
     });
   }

@@ -81,10 +81,12 @@ public:
   /// same steps whichever program writes them.
   int lastTree = 0;
 
+  /// Whether an entry lies before a place.
+  bool isBefore(Entry entry, const Bound& bound) const;
+
 private:
   static constexpr std::uint32_t mostLevels = 32;
 
-  bool isBefore(Entry entry, const Bound& bound) const;
   int search(const Page& page, const Bound& bound) const;
   /// Numbers mostly follow one another: then the first one of a page tells the place of the others.
   /// -1: not here.

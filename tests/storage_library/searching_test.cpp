@@ -692,8 +692,9 @@ TEST_F(Filtering, ReadingLeavesNoMemoryBehind) {
   EXPECT_LT(mallinfo2().uordblks, before + 10'000);
 }
 
-// An iteration that has lost its place finds it by the key of its record. Some bits of the file are
-// wrong: where they part a record from its entry, it must not come to the same records for ever.
+// An iteration that has lost its place finds it by the key of its record. Where damage has parted a
+// record from its entry, or the entries are out of order, it must not come to the same records for
+// ever.
 TEST_F(Searching, NoWalkThroughADamagedIndexIsEndless) {
   constexpr int points = 60;
   for (int i = 0; i < points; ++i) {
@@ -703,29 +704,44 @@ TEST_F(Searching, NoWalkThroughADamagedIndexIsEndless) {
   const std::string path = directory + "Job.X01";
   const Bytes sound = getFile(path);
   int errors = 0;
+  const auto walk = [&](const Bytes& damaged) {
+    putFile(path, damaged);
+    const short handle = open("Job");
+    for (const std::uint16_t index : {1, 4, 19}) {
+      for (const bool beginsAnotherWalk : {false, true}) {
+        const KV7_ITERATORSTATE start{.recordNumber = 0, .index = index, .search = 0};
+        Iteration<KV7_PNTCOORD> all{handle, {}, start};
+        KV7_PNTCOORD wanted;
+        wanted.info.APntNum = 1;
+        int delivered = 0;
+        short status = all.read(First);
+        for (; status == KV7_OK && delivered <= 2 * points; ++delivered) {
+          Iteration<KV7_PNTCOORD> other{handle, {}, start};
+          (void)(beginsAnotherWalk ? other.read(First) : other.find(wanted, PointNumber, Equal));
+          status = all.read(Next);
+        }
+        EXPECT_LE(delivered, points) << index;
+        errors += status == KV7_INVALID_DATA ? 1 : 0;
+      }
+    }
+    (void)KV7_Close(handle);
+  };
   for (std::size_t place = 1024; place < sound.size(); place += 61) {
     SCOPED_TRACE(place);
     Bytes damaged = sound;
     damaged[place] ^= 4;
-    putFile(path, damaged);
-    const short handle = open("Job");
-    for (const std::uint16_t index : {1, 4, 19}) {
-      Iteration<KV7_PNTCOORD> all{handle, {}, {.recordNumber = 0, .index = index, .search = 0}};
-      Iteration<KV7_PNTCOORD> other{handle};
-      KV7_PNTCOORD wanted;
-      wanted.info.APntNum = 1;
-      int delivered = 0;
-      short status = all.read(First);
-      for (; status == KV7_OK && delivered <= 2 * points; ++delivered) {
-        (void)other.find(wanted, PointNumber, Equal);
-        status = all.read(Next);
-      }
-      EXPECT_LE(delivered, points) << index;
-      errors += status == KV7_INVALID_DATA ? 1 : 0;
-    }
-    (void)KV7_Close(handle);
+    walk(damaged);
   }
   EXPECT_GT(errors, 0);
+  for (std::size_t from = 1024; from < sound.size(); from += 1024) {
+    for (std::size_t to = 1024; to < sound.size(); to += 1024) {
+      SCOPED_TRACE(std::to_string(from) + " to " + std::to_string(to));
+      Bytes damaged = sound;
+      std::copy_n(sound.begin() + static_cast<std::ptrdiff_t>(from), 1024,
+                  damaged.begin() + static_cast<std::ptrdiff_t>(to));
+      walk(damaged);
+    }
+  }
 }
 
 }  // namespace

@@ -120,7 +120,8 @@ public:
   /// The record that a read of a class delivered last. An iteration that goes on from it finds the
   /// index still standing there, as long as the file has the same mark (IDX_GetChangeMark).
   struct Delivery {
-    std::uint16_t index = 0;  // 0: none
+    std::uint16_t index = 0;                       // 0: none
+    const KV7_ITERATORSTATE* iteration = nullptr;  // tells it from others; it may be gone
     std::uint64_t changeMark = 0;
     RecordBuffer structure;  // up to its first part
   };

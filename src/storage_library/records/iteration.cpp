@@ -13,25 +13,29 @@ using EngineStatus = surveyjob::engine::Status;
 namespace {
 
 // The structure may hold the identity alone, but the key has more: go through the keys of the id.
-Status findPointOfId(Job& job, const KV7_PNTINFO& point, std::uint32_t number) {
+bool findPointOfId(Job& job, const KV7_PNTINFO& point, std::uint32_t number) {
+  IDX_FILE& file = job.file(pointFile);
   const std::string id = idOf(point.PointID);
   PointRun run(job, id.c_str());
   while (run.next()) {
     if (run.number() == number) {
-      return Status::ok;
+      const IDX_KEY& key = IDX_CurrentKey(file, pointIdIndex);
+      return isAtEntry(IDX_SetPosition(file, pointIdIndex, key.bytes, number));
     }
   }
   const std::string end = id + '\v';  // behind the entries of the id
-  (void)IDX_SetPosition(job.file(pointFile), pointIdIndex, end.c_str(), 0);
-  return Status::invalidData;
+  (void)IDX_SetPosition(file, pointIdIndex, end.c_str(), 0);
+  return false;
 }
 
 // Whether a structure is what was read last, and nothing has changed since: then its index may
 // still stand there. The number alone does not tell: the record may have got another key, and
 // another iteration may have met it there.
-bool isLastDelivery(Job& job, const RecordClass& row, const void* structure, int index) {
+bool isLastDelivery(Job& job, const RecordClass& row, const void* structure,
+                    const KV7_ITERATORSTATE* state) {
   const Job::Delivery& last = job.lastDelivery(row.id);
-  if (last.index != index || last.changeMark != IDX_GetChangeMark(job.file(row))) {
+  if (last.index != state->index || last.iteration != state ||
+      last.changeMark != IDX_GetChangeMark(job.file(row))) {
     return false;
   }
   if (row.id != KV7_RECTYPE::Point) {
@@ -99,6 +103,7 @@ void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row,
     throw ReadFailure();
   }
   delivery.index = index;
+  delivery.iteration = &from;
   delivery.changeMark = IDX_GetChangeMark(job.file(row));
   std::memcpy(delivery.structure.bytes, record.buffer.bytes + row.structureOffset, row.plainSize);
 }
@@ -126,7 +131,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
       row->file == pointFile ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
   const bool isPointById = point && index == pointIdIndex;
   const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
-  if (isLastDelivery(job, whole, structure, index) && IDX_StandsOnRecord(file, index, number)) {
+  if (isLastDelivery(job, whole, structure, state) && IDX_StandsOnRecord(file, index, number)) {
     job.currentIndex(id) = state->index;
     file.currentRecord = number;
     return Status::ok;
@@ -138,10 +143,12 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
     return Status::notFound;
   }
   job.currentIndex(id) = state->index;
-  if ((!IDX_StandsOnRecord(file, index, number) || !IDX_StandsOnKey(file, index, key.bytes)) &&
-      !isAtEntry(IDX_SetPosition(file, index, key.bytes, number))) {
+  if (!isAtEntry(IDX_SetPosition(file, index, key.bytes, number))) {
     if (isPointById && point->coord.PntNum == 0) {
-      return findPointOfId(job, point->info, number);
+      if (findPointOfId(job, point->info, number)) {
+        return Status::ok;
+      }
+      key.length = idOf(point->info.PointID).size() + 1;  // no more of it is known
     }
     checkGap(job, whole, number, index, key);
     return Status::invalidData;
