@@ -115,9 +115,10 @@ FileError SharedMemory::open(const std::string& name, std::size_t size, void (*p
   const bool isNew = !maker.isLockedByOther(usedByte);
   if (isNew) {
     // Really takes the room: a full memory file system is found here and not at an access.
-    const int error = ::ftruncate(maker.descriptor_, 0) != 0
-                          ? errno
-                          : ::posix_fallocate(maker.descriptor_, 0, static_cast<off_t>(size));
+    int error = ::ftruncate(maker.descriptor_, 0) != 0 ? errno : EINTR;
+    while (error == EINTR) {  // older kernels let any signal interrupt it
+      error = ::posix_fallocate(maker.descriptor_, 0, static_cast<off_t>(size));
+    }
     if (error != 0) {
       errno = error;
       return lastError();
