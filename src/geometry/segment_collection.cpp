@@ -4,6 +4,8 @@
 // it.
 #include <surveyjob/geometry.h>
 
+#include <algorithm>
+
 #include "geometry/access.h"
 
 namespace GMP {
