@@ -578,7 +578,9 @@ KV7_RECORD_FUNCTIONS(KV7_ROAD_PATHSTATION)
 // says that something is left. Measurements of a coordinate do not keep it.
 //
 // Satellite measurements of a coordinate belong to another program (SDI::VyxMdbInterface): what a
-// caller knows of a new one is passed on, and may be null.
+// caller knows of a new one is passed on, and may be null. So does the place of a coordinate that
+// has one: KV7_Update changes only its point, application, status, averaging status and
+// variable-length part.
 
 short KV7_Add(short handle, KV7_PNTINFO& point);
 short KV7_Add(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImplC* data,
@@ -626,7 +628,7 @@ short KV7_ReadMDBRecord(short handle, const KV7_MDB_RECNUM& link, SDI::GPSMeasDa
 // A feature is stored with its geometry, which KV7_FEATURE::GetGeometry makes when it is asked for.
 // Two features of the same id have geometries of different types. A geometry that is locked to
 // survey points follows them only if it has a spatial reference (GMP::SpatialReferenceC) that all
-// of them can be converted to.
+// of them can be converted to. Filters and the map have it where it was when it was stored.
 
 /// The last argument of these three is not used.
 short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t task);

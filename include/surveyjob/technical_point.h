@@ -68,7 +68,8 @@ public:
   const DbGenericResultC* PeekGenericResult() const;
   void SetGenericResult(DbGenericResultC* result);  // null is ignored
 
-  /// The satellite measurement of a stored point is read when somebody asks for it.
+  /// The satellite measurement of a stored point is read when somebody asks for it. Such a point
+  /// keeps the position and time with which it was stored: a commit leaves out later ones.
   bool HasGPSMeasData() const;
   /// Whether there is one; it is copied unless the pointer is null.
   bool GetGPSMeasData(SDI::GPSMeasDataC* data) const;
