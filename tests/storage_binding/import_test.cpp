@@ -204,6 +204,8 @@ TEST_F(ImportedTest, CoordinateSystemsGoAnywhere) {
   JobImportMementoC intoJob;
   EXPECT_EQ(import(0, *office, intoJob), 8u);
   inTransaction([&] { EXPECT_EQ(expectWhole(office->database), 8u); });
+  inTransaction([&] { d_Ref_AnyC(sets[1]).delete_object(); });  // while a surveyor chooses it
+  EXPECT_EQ(errorOf([&] { import(1, *office, intoJob); }), ERR_Object_Not_Found);
 }
 
 // A point can go though a measurement and a result name it.

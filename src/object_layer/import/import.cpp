@@ -340,7 +340,10 @@ std::uint32_t JobC::importTransformationSet(const d_RefC<TransformationSetC>& so
   }
   ImportC run(memento, *destination);
   if (!source.is_null() && run.copying.lookUp(source).is_null()) {
-    run.transact([&] { run.copying.bring(source); });
+    run.transact([&] {
+      (void)source.resolve();  // raises when somebody has deleted it: 0 would say that it is there
+      run.copying.bring(source);
+    });
   }
   return run.counts.objects;
 }
