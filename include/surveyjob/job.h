@@ -188,7 +188,7 @@ public:
                                              std::uint32_t& descriptorsFound,
                                              const DbCodeDescriptorFilterC* filter);
   /// A coordinate system: the set, its ellipsoid, models, projection and transformations, and their
-  /// control points.
+  /// control points. ERR_Object_Not_Found when it has been deleted.
   static std::uint32_t ImportTransformationSet(const DbTransformationSetRefC& set,
                                                DbDatabaseC* destination,
                                                DbJobImportMementoC& memento);
