@@ -461,6 +461,28 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
   expectAt(shift);
 }
 
+// It was measured under the wrong id, and takes the record of the point along.
+TEST_F(LockedGeometry, CornersStayWhenTheFirstMeasurementGoesToAnotherPoint) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  const GMP::RefCountPtrC<GMP::Polyline2DC> large = new GMP::Polyline2DC(*line);
+  draw(*line, "B-A");
+  while (large->GetSegmentCount() < largeLine) {
+    draw(*large, "A-B B-A");
+  }
+  const std::array features = {addFeature("line", line.get(), 4),
+                               addFeature("large", large.get(), 4)};
+  KV7_COORD first = coordinateOf('A', 0);
+  KV7_COORD second = coordinateOf('A', shift);
+  first.PntNum = second.APntNum = number('A');
+  first.APntNum = number('Z');
+  ASSERT_EQ(KV7_Add(job, second, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_Update(job, first, nullptr, nullptr), KV7_OK);
+  for (const std::uint32_t each : features) {
+    const Geometry geometry = geometryOf(read(each));
+    EXPECT_EQ(*dynamic_cast<GMP::Polyline2DC&>(*geometry).GetToPoint(), vertex('A', shift));
+  }
+}
+
 TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {
   KV7_COORD cartesian = satelliteCoordinate(number('A'));
   cartesian.CSysK = cartesian.DatmK = 1;  // this datum needs an ellipsoid
