@@ -425,7 +425,13 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
   group->SetSpatialReference(referenceOf(3, 1).get());
   group->AddPoints(std::array{vertex('G')});
   const std::array features = {addFeature("line", line.get(), 4), addFeature("area", area.get(), 4),
-                               addFeature("group", group.get(), 4)};
+                               addFeature("group", group.get(), 4),
+                               addFeature("tree", line.get(), 4)};
+  const GMP::RefCountPtrC<GMP::Point3DC> place = new GMP::Point3DC(vertex('H'));
+  place->SetSpatialReference(referenceOf(3, 1).get());
+  KV7_FEATURE tree = read(features[3]);
+  ASSERT_EQ(tree.SetGeometry(place.get()), KV7_OK);
+  ASSERT_EQ(KV7_Update(job, tree, 0), KV7_OK);
   const auto expectAt = [&](double east) {
     for (const std::uint32_t each : features) {
       KV7_FEATURE edited = read(each);
@@ -438,6 +444,7 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
     const Geometry points = geometry(2);
     ASSERT_EQ(dynamic_cast<GMP::MultipointC&>(*points).GetPointCount(), 1U);
     EXPECT_EQ(*dynamic_cast<GMP::MultipointC&>(*points).GetPoint(0), vertex('G', east));
+    EXPECT_EQ(dynamic_cast<GMP::Point3DC&>(*geometry(3)), vertex('H', east));
   };
   std::vector<KV7_COORD> averages;
   for (const char* letter = letters; *letter != 0; ++letter) {

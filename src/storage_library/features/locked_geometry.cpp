@@ -151,6 +151,12 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
                                               const geometry::Access::ChangeId& newId) {
   GMP::RefCountPtrC<GMP::GeometryBaseC> copy;
   switch (geometry->GetGeometryType()) {
+    case GMP::GeometryBaseC::Point: {
+      auto* const point = made(new GMP::Point3DC(static_cast<GMP::Point3DC&>(*geometry)));
+      copy = point;
+      point->GetVertex().SetID(newId(point->GetVertex().GetID()));
+      return copy;
+    }
     case GMP::GeometryBaseC::Multipoint: {
       auto* const group = made(new GMP::MultipointC(static_cast<GMP::MultipointC&>(*geometry)));
       copy = group;
