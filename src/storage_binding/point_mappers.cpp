@@ -86,15 +86,15 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   const std::unique_ptr<RecordC> record = recordOfNew(point);
   KV7_PNTCOORD& both = record->as<KV7_PNTCOORD>();
   both.coord.PntNum = record->number();
-  const auto [data, position] = unsavedOf(point);
-  const short handle = storage_.getDbHandle();
 
   AbstractPointC* const newPoint = storage_.getAbstractPoints().takeNew(point.getAbstractPoint());
   if (newPoint) {
     storedClass(abstractPoint)->write(*newPoint, &both.info);
   }
-  const short status = newPoint ? KV7_Add(handle, both, data, position)
-                                : KV7_Add(handle, both.coord, data, position);
+  const short status = surveyjob::storage::onJob(storage_.getDbHandle(), [&](Job& job) {
+    return newPoint ? addPoint(job, both, unsavedOf(point))
+                    : addCoordinate(job, both.coord, unsavedOf(point), true);
+  });
   if (newPoint && status != KV7_OK) {
     storage_.getAbstractPoints().giveBack(*newPoint);
   }

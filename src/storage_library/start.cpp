@@ -3,6 +3,7 @@
 
 #include "record_engine/record_file.h"
 #include "storage_library/features/feature_geometry.h"
+#include "storage_library/features/locked_geometry.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/coordinate_systems.h"
@@ -65,6 +66,7 @@ short KV7_Init(INIT_MODE mode) {
     }
     IDX_ResetCacheSettings();
     state.readCoordinateSystems = cacheCoordinateSystems;
+    state.moveCorners = moveCorners;
     spatialSources.points = givePoints;
     spatialSources.features = giveFeatures;
     state.openTable = std::move(table);

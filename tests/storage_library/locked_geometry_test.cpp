@@ -425,7 +425,13 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
   group->SetSpatialReference(referenceOf(3, 1).get());
   group->AddPoints(std::array{vertex('G')});
   const std::array features = {addFeature("line", line.get(), 4), addFeature("area", area.get(), 4),
-                               addFeature("group", group.get(), 4)};
+                               addFeature("group", group.get(), 4),
+                               addFeature("tree", line.get(), 4)};
+  const GMP::RefCountPtrC<GMP::Point3DC> place = new GMP::Point3DC(vertex('H'));
+  place->SetSpatialReference(referenceOf(3, 1).get());
+  KV7_FEATURE tree = read(features[3]);
+  ASSERT_EQ(tree.SetGeometry(place.get()), KV7_OK);
+  ASSERT_EQ(KV7_Update(job, tree, 0), KV7_OK);
   const auto expectAt = [&](double east) {
     for (const std::uint32_t each : features) {
       KV7_FEATURE edited = read(each);
@@ -438,6 +444,7 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
     const Geometry points = geometry(2);
     ASSERT_EQ(dynamic_cast<GMP::MultipointC&>(*points).GetPointCount(), 1U);
     EXPECT_EQ(*dynamic_cast<GMP::MultipointC&>(*points).GetPoint(0), vertex('G', east));
+    EXPECT_EQ(dynamic_cast<GMP::Point3DC&>(*geometry(3)), vertex('H', east));
   };
   std::vector<KV7_COORD> averages;
   for (const char* letter = letters; *letter != 0; ++letter) {
@@ -459,6 +466,28 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
     ASSERT_EQ(KV7_DeleteTechnicalPoint(job, wrong), KV7_OK);
   }
   expectAt(shift);
+}
+
+// It was measured under the wrong id, and takes the record of the point along.
+TEST_F(LockedGeometry, CornersStayWhenTheFirstMeasurementGoesToAnotherPoint) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  const GMP::RefCountPtrC<GMP::Polyline2DC> large = new GMP::Polyline2DC(*line);
+  draw(*line, "B-A");
+  while (large->GetSegmentCount() < largeLine) {
+    draw(*large, "A-B B-A");
+  }
+  const std::array features = {addFeature("line", line.get(), 4),
+                               addFeature("large", large.get(), 4)};
+  KV7_COORD first = coordinateOf('A', 0);
+  KV7_COORD second = coordinateOf('A', shift);
+  first.PntNum = second.APntNum = number('A');
+  first.APntNum = number('Z');
+  ASSERT_EQ(KV7_Add(job, second, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_Update(job, first, nullptr, nullptr), KV7_OK);
+  for (const std::uint32_t each : features) {
+    const Geometry geometry = geometryOf(read(each));
+    EXPECT_EQ(*dynamic_cast<GMP::Polyline2DC&>(*geometry).GetToPoint(), vertex('A', shift));
+  }
 }
 
 TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {

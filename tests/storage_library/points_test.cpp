@@ -107,6 +107,11 @@ TEST_F(Points, TheFirstCoordinateJoinsItsPoint) {
   EXPECT_EQ(whole.info.APntNum, whole.coord.PntNum);
   EXPECT_EQ(whole.coord.APntNum, whole.coord.PntNum);
   EXPECT_STREQ(whole.info.PointID, "P2");
+
+  const std::uint32_t other = addInfo("P3");  // it was measured under the wrong id
+  ASSERT_EQ(KV7_DelByKey(job, whole.coord), KV7_OK);
+  whole.coord.APntNum = other;
+  EXPECT_EQ(addCoordinate(whole.coord), other);
 }
 
 TEST_F(Points, RefusesWhatDoesNotFit) {

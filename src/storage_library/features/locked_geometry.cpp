@@ -2,7 +2,6 @@
 
 #include <surveyjob/records.h>
 
-#include "geometry/access.h"
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/points/point_record.h"
 
@@ -148,23 +147,22 @@ Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry) {
   return Status::notFound;
 }
 
-GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
-    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
-  const auto pointOf = [&](std::int32_t id) {
-    StoredRecord record;
-    const auto number = static_cast<std::uint32_t>(id);
-    const bool isCoordinate =
-        id != 0 && succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, number, record));
-    return isCoordinate ? static_cast<std::int32_t>(dataOf(record).coord.APntNum) : id;
-  };
+GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
+                                              const geometry::Access::ChangeId& newId) {
   GMP::RefCountPtrC<GMP::GeometryBaseC> copy;
   switch (geometry->GetGeometryType()) {
+    case GMP::GeometryBaseC::Point: {
+      auto* const point = made(new GMP::Point3DC(static_cast<GMP::Point3DC&>(*geometry)));
+      copy = point;
+      point->GetVertex().SetID(newId(point->GetVertex().GetID()));
+      return copy;
+    }
     case GMP::GeometryBaseC::Multipoint: {
       auto* const group = made(new GMP::MultipointC(static_cast<GMP::MultipointC&>(*geometry)));
       copy = group;
       for (std::uint32_t i = 0; i < group->GetPointCount(); ++i) {
         const Vertex point = madeVertex(group->GetPoint(i));
-        point->GetVertex().SetID(pointOf(point->GetVertex().GetID()));
+        point->GetVertex().SetID(newId(point->GetVertex().GetID()));
         (void)group->UpdatePoint(i, *point);
       }
       return copy;
@@ -181,8 +179,19 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
     default:
       return geometry;
   }
-  geometry::Access::changeIds(*SegmentLists(*copy)[0], pointOf);
+  geometry::Access::changeIds(*SegmentLists(*copy)[0], newId);
   return copy;
+}
+
+GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
+    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
+  return withIds(geometry, [&](std::int32_t id) {
+    StoredRecord record;
+    const auto number = static_cast<std::uint32_t>(id);
+    const bool isCoordinate =
+        id != 0 && succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, number, record));
+    return isCoordinate ? static_cast<std::int32_t>(dataOf(record).coord.APntNum) : id;
+  });
 }
 
 }  // namespace surveyjob::storage

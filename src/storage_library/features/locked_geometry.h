@@ -5,6 +5,7 @@
 // geometry that has no coordinate system.
 #pragma once
 
+#include "geometry/access.h"
 #include "storage_library/features/survey_points.h"
 
 namespace surveyjob::storage {
@@ -21,10 +22,15 @@ Status updateLockedGeometry(Job& job, GMP::Polyline2DC& line);
 Status updateLockedGeometry(Job& job, GMP::Area2DC& area);
 Status updateLockedGeometry(Job& job, GMP::RingC& ring);
 
+/// A copy with other ids of its vertices.
+GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
+                                              const geometry::Access::ChangeId& newId);
 /// A copy whose vertices name their points, as it is stored: what reads it has vertices name main
 /// coordinates, which come and go.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
+/// Lines, areas and groups that name a point by its record follow it to another one.
+Status moveCorners(Job& job, std::uint32_t from, std::uint32_t to);
 
 // ---- What these are made of. All of it raises std::bad_alloc: what the geometry library leaves
 // null for want of memory must not pass for a part that a geometry does not have.

@@ -6,6 +6,7 @@
 
 #include "storage_library/features/feature_functions.h"
 #include "storage_library/features/locked_geometry.h"
+#include "storage_library/records/reading.h"
 #include "storage_library/records/references.h"
 
 namespace surveyjob::storage {
@@ -219,6 +220,54 @@ Status deleteFeature(Job& job, std::uint32_t number) {
     return status == Status::noMemory ? status : Status::invalidData;
   }
   removeAfterwards(job, old.parts);
+  return Status::ok;
+}
+
+// Nothing tells who names a point but the geometries themselves.
+Status moveCorners(Job& job, std::uint32_t from, std::uint32_t to) {
+  const RecordClass& row = featureClass();
+  if (job.open(row.file) != Status::ok) {
+    return Status::ok;
+  }
+  IDX_FILE& file = job.file(row);
+  for (auto step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first); isAtEntry(step);
+       step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    if (!standsOnClass(job, row)) {
+      continue;
+    }
+    StoredRecord record;
+    StoredGeometry old;
+    Status status = KV7_FetchRecord(job, row, true, record);
+    if (status == Status::ok && (record.as<FeatureRecord>().data.status & isLocked) != 0) {
+      status = old.read(job, record);
+    }
+    if (status == Status::noMemory) {
+      return status;
+    }
+    if (status != Status::ok || !old.geometry) {
+      continue;
+    }
+    bool isNamed = false;
+    const Geometry geometry = withIds(old.geometry, [&](std::int32_t id) {
+      const bool isFrom = id == static_cast<std::int32_t>(from);
+      isNamed |= isFrom;
+      return isFrom ? static_cast<std::int32_t>(to) : id;
+    });
+    if (!isNamed) {
+      continue;
+    }
+    GeometryParts parts;
+    Stream stream;
+    status = KV7_StoreFeatureParts(job, geometry, true, parts, stream);
+    if (status == Status::ok) {
+      std::swap<Part>(record.as<FeatureRecord>().geometry, stream);
+      status = KV7_RewriteCurrent(job, record);
+    }
+    if (status != Status::ok) {
+      return status;
+    }
+    removeAfterwards(job, old.parts);
+  }
   return Status::ok;
 }
 

@@ -35,6 +35,8 @@ struct Library {
   /// Reads the coordinate systems of a job that was just opened into its state. Those who know
   /// records fill this in at the start.
   void (*readCoordinateSystems)(Job& job) = nullptr;
+  /// The same for features: those that follow a point follow it to another record.
+  Status (*moveCorners)(Job& job, std::uint32_t from, std::uint32_t to) = nullptr;
 
   Job* findJob(short handle);
   /// An open job by its directory and file name.

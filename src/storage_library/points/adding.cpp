@@ -124,7 +124,7 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement) {
   return status == Status::ok ? countNew(job, coord) : status;
 }
 
-Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement) {
+Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement, bool keepsNumber) {
   Status status = begin(job);
   if (status == Status::ok && isTaken(job, KV7_RECTYPE::Coordinate, coord.PntNum)) {
     status = Status::duplicateKey;
@@ -150,7 +150,7 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement)
   const bool joins =
       !isFlagged(point.info, hasCoordinate) &&
       (coord.PntNum == record.number ||
-       (coord.PntNum == 0 && !KV7_IsNumberNamed(job, KV7_RECTYPE::Coordinate, record.number)));
+       (!keepsNumber && !KV7_IsNumberNamed(job, KV7_RECTYPE::Coordinate, record.number)));
   std::uint32_t number = joins ? record.number : coord.PntNum;
   if (joins) {
     point.info.InfFlg |= hasCoordinate;

@@ -11,7 +11,9 @@ namespace surveyjob::storage {
 
 Status addPointInfo(Job& job, KV7_PNTINFO& info);
 Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement);
-Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement);
+/// The first one of a point gets the number of the point, unless it has and keeps another one.
+Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
+                     bool keepsNumber = false);
 
 Status updatePointInfo(Job& job, KV7_PNTINFO& info);
 /// A coordinate that moves to another point may have been the home of the old one: `leftPoint` is

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "storage_library/jobs/library.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/key_run.h"
@@ -87,6 +88,7 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
                 std::uint32_t& home) {
   const std::uint32_t oldHome = point.APntNum;
   Status status = Status::ok;
+  bool keepsPositions = false;
   home = 0;
   for (const std::uint32_t number : numbers) {
     StoredRecord record;
@@ -102,6 +104,7 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
                                                  (info.InfFlg & hasCoordinate));
       }
       coord.APntNum = home;
+      keepsPositions |= (coord.status & isDeleted) == 0;
       status = rewritePoint(job, record);
     }
   }
@@ -119,7 +122,12 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
     }
     home = record.number;
   }
-  return status == Status::ok ? moveCodes(job, oldHome, home) : status;
+  if (status == Status::ok) {
+    status = moveCodes(job, oldHome, home);
+  }
+  // Without any other position they stay at the one that was measured.
+  return status == Status::ok && keepsPositions ? library().moveCorners(job, oldHome, home)
+                                                : status;
 }
 
 Status moveOnMap(Job& job, const KV7_COORD& from, const KV7_COORD& to, std::uint32_t number) {

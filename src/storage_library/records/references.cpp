@@ -133,16 +133,21 @@ Status KV7_CheckUniquePair(Job& job, KV7_RECTYPE id, const void* structure) {
   const std::uint32_t own = row.number(structure);
   KeyRun run(job, row, search->index, structure);
   std::optional<KeyRun> others;
-  if (search->otherIndex != 0) {
-    others.emplace(job, row, search->otherIndex, structure, search->otherLength);
-  }
-  // Thousands may name the one, or the other: in turns, so that the shorter run decides.
-  KeyRun* const runs[] = {&run, others ? &*others : &run};
-  for (int turn = 0; runs[turn]->next(); turn = 1 - turn) {
+  // Thousands may name the one, or the other: behind the first few in turns, so that the shorter
+  // run decides.
+  constexpr int few = 16;
+  KeyRun* next = &run;
+  for (int passed = 0; next->next(); ++passed) {
     StoredRecord found;
-    if (runs[turn]->number() != own && succeeded(KV7_FetchRecord(job, row, false, found)) &&
+    if (next->number() != own && succeeded(KV7_FetchRecord(job, row, false, found)) &&
         search->isSame(structure, found.buffer.bytes)) {
       return Status::ok;
+    }
+    if (passed >= few && search->otherIndex != 0) {
+      if (!others) {
+        others.emplace(job, row, search->otherIndex, structure, search->otherLength);
+      }
+      next = next == &run ? &*others : &run;
     }
   }
   return Status::notFound;
