@@ -389,14 +389,18 @@ TEST_F(SurveyTest, PointsAreMarkedAndDeleted) {
     a->getAbstractPoint()->modifyStatus(AbstractPointC::markedDeleted, 0);
     find(L"B")->getAbstractPoint()->setPointId(L"B2");
   });
+  const TechPointStatusFilterC marked(TechnicalPointC::logDeleted, 0);
+  inTransaction([&] {  // what corrects a whole day meets the deleted ones, too
+    d_ExtentC<TechnicalPointC>(&job->database).select_element(&marked)->setTimeStamp(3);
+  });
   inTransaction([&] {
     const TechPointIdFilterC all;
-    const TechPointStatusFilterC marked(TechnicalPointC::logDeleted, 0);
     EXPECT_EQ(positions(nullptr), " A:1 B2:2");
     EXPECT_EQ(positions(&all), " B2:2");
     EXPECT_EQ(positions(&marked), " A:1");
     const d_RefC<TechnicalPointC> a =
         d_ExtentC<TechnicalPointC>(&job->database).select_element(&marked);
+    EXPECT_EQ(a->getTimeStamp(), 3);
     EXPECT_EQ(a->getAbstractPoint()->getStatus(), 1u);
     d_ObjectC::deleteObject(a->getAbstractPoint().ptr());
     d_ObjectC::deleteObject(a.ptr());

@@ -98,11 +98,13 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
         (stored && !link.blocksDelete && numberIn(stored, link) == number)) {
       continue;
     }
-    // A point may be deleted and still be there.
-    const bool isOfPoint = id == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo;
+    // A point may be deleted and still be there. Its deleted coordinates may change then.
+    const bool mustLive = id == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo &&
+                          !(stored && numberIn(stored, link) == number &&
+                            (static_cast<const KV7_COORD*>(structure)->status & isDeleted) != 0);
     IDX_FILE& file = job.file(*recordClass(link.to));
     Job::Named& known = job.lastNamed(link.to);
-    if (!found && !isOfPoint && known.number == number &&
+    if (!found && !mustLive && known.number == number &&
         known.changeMark == IDX_GetChangeMark(file)) {
       continue;
     }
@@ -111,7 +113,7 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
       return refused(link);
     }
     known = {.number = number, .changeMark = IDX_GetChangeMark(file)};
-    if (isOfPoint && (record.as<PointRecord>().data.info.InfFlg & isDeleted) != 0) {
+    if (mustLive && (record.as<PointRecord>().data.info.InfFlg & isDeleted) != 0) {
       return refused(link);
     }
     if (found) {
