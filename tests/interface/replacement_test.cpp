@@ -305,12 +305,15 @@ TEST_F(Replacement, ExchangesNames) {
   commit([&] { EXPECT_STREQ(elm->GetCodeId(), L"elm"); });
 }
 
-// An object has a code only once, and a feature a part.
+// An object has a code only once, a feature a part, and a code an attribute of a name.
 TEST_F(Replacement, ExchangesCodesAndParts) {
   DbCodeDescriptorRefC oak, elm;
+  DbCodeAttributeDescriptorRefC heights[2];
   DbCodeInstanceRefC uses[2];
   DbFeatureRelationRefC relations[2];
   const auto give = [&](int first) {
+    heights[first]->SetCodeDescriptor(oak);
+    heights[1 - first]->SetCodeDescriptor(elm);
     uses[first]->SetDescriptor(oak);
     uses[1 - first]->SetDescriptor(elm);
     relations[first]->SetChildFeature(line);
@@ -323,6 +326,8 @@ TEST_F(Replacement, ExchangesCodesAndParts) {
     elm->SetCodeId(L"elm");
     const DbFeatureRefC owner = addFeature(L"owner");
     for (int i = 0; i < 2; ++i) {
+      heights[i] = DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(&job->database);
+      heights[i]->SetAttrDescrName(L"height");
       uses[i] = DbCodeInstanceC::CreateCodeInstance(&job->database);
       uses[i]->SetOwner(owner);
       relations[i] = DbFeatureRelationC::CreateFeatureRelation(&job->database);
@@ -332,6 +337,8 @@ TEST_F(Replacement, ExchangesCodesAndParts) {
   });
   commit([&] { give(1); });
   commit([&] {
+    EXPECT_STREQ(heights[0]->GetCodeDescriptor()->GetCodeId(), L"elm");
+    EXPECT_STREQ(heights[1]->GetAttrDescrName(), L"height");
     EXPECT_STREQ(uses[0]->GetDescriptor()->GetCodeId(), L"elm");
     EXPECT_STREQ(uses[1]->GetDescriptor()->GetCodeId(), L"oak");
     EXPECT_STREQ(relations[0]->GetChildFeature()->GetFeatureId(), L"part");

@@ -189,6 +189,8 @@ TEST_F(Writing, WhatMustBeUniqueInACodeList) {
   EXPECT_EQ(KV7_Update(job, height), KV7_DUPLICATE_KEY);
   height.CDeNum = shortCut.CDeNum;
   EXPECT_EQ(KV7_Update(job, height), KV7_OK);
+  height.CDeNum = first;  // which has a width
+  EXPECT_EQ(KV7_Update(job, height), KV7_DUPLICATE_KEY);
 
   KV7_CODEGROUP group;
   setText(group.CGrpName, "roads");

@@ -73,9 +73,12 @@ Status checkCodeDescriptor(Job& job, const RecordClass& row, void* structure, bo
 Status checkAttributeDescriptor(Job& job, const RecordClass& row, void* structure, bool isNew) {
   const auto& descriptor = *static_cast<const KV7_ATTRIB_DESCRIPTOR*>(structure);
   StoredRecord stored;
-  if (!isNew && succeeded(KV7_ReadByKey(job, row.id, descriptor.ADeNum, stored)) &&
-      std::strcmp(stored.as<AttributeDescriptorRecord>().data.ADeName, descriptor.ADeName) == 0) {
-    return Status::ok;
+  if (!isNew && succeeded(KV7_ReadByKey(job, row.id, descriptor.ADeNum, stored))) {
+    const KV7_ATTRIB_DESCRIPTOR& before = stored.as<AttributeDescriptorRecord>().data;
+    if (before.CDeNum == descriptor.CDeNum &&
+        std::strcmp(before.ADeName, descriptor.ADeName) == 0) {
+      return Status::ok;
+    }
   }
   KeyRun run(job, row, codeIndex, structure);
   while (run.next()) {
