@@ -4,7 +4,9 @@
 #include <surveyjob/storage.h>
 
 #include "interface/interface.h"
+#include "object_layer/core/locks.h"
 #include "storage_binding/start.h"
+#include "storage_library/jobs/library.h"
 
 namespace {
 
@@ -13,6 +15,15 @@ struct Start {
     KV7_Init(INIT_MODE::Normal);
     ODM::startStorageBinding();
     ODM::startInterface();
+  }
+  /// A program may end while its tasks still work. They wait from now on: what is open is closed
+  /// next, under their feet.
+  ~Start() {
+    if (!surveyjob::storage::library().jobs.empty()) {
+      if (ODM::NamedMutexC* const mutex = ODM::getStorageMutex()) {
+        mutex->lock(ODM::lockTimeout);
+      }
+    }
   }
 };
 const Start start;

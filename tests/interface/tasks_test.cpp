@@ -21,6 +21,9 @@ TEST(Tasks, ShareDatabases) {
   storages.recordCalls(false);
   Job jobs[] = {Job("A"), Job("B")};
   std::atomic<std::uint32_t> written = 0;
+  struct Observer : DatabaseObserverI {
+    void notify(const DatabaseEventC*) override {}
+  };
   const auto work = [&](std::uint32_t task) {
     std::uint32_t round = 0;
     do {
@@ -29,6 +32,12 @@ TEST(Tasks, ShareDatabases) {
       EXPECT_STREQ(database.GetDBName(), &job == jobs ? "A" : "B");
       EXPECT_EQ(objectOf(*database.GetConnection()), objectOf(job.connection));
       EXPECT_TRUE(DbConnectionC(objectOf(job.connection)).IsConnected());
+      Observer observer;
+      EXPECT_TRUE(database.RegisterObserver(&observer));
+      DatabaseObserverI* observing = nullptr;
+      EXPECT_TRUE(database.RetrieveObserver(0, &observing));
+      EXPECT_TRUE(observing);
+      EXPECT_TRUE(database.DeregisterObserver(&observer));
       DbTransactionC transaction;
       transaction.Begin(true, round % 4 == 3);
       if (!transaction.GetAllowDirtyReadOnly()) {

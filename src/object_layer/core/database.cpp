@@ -208,6 +208,7 @@ bool d_DatabaseC::addObserver(DatabaseObserverI* observer) {
   if (std::find(observers_.begin(), observers_.end(), observer) != observers_.end()) {
     return false;
   }
+  const std::lock_guard change(observerGuard_);
   observers_.push_back(observer);
   return true;
 }
@@ -218,11 +219,18 @@ bool d_DatabaseC::removeObserver(DatabaseObserverI* observer) {
   if (found == observers_.end()) {
     return false;
   }
+  const std::lock_guard change(observerGuard_);
   observers_.erase(found);
   return true;
 }
 
+std::uint32_t d_DatabaseC::getObserverCount() const {
+  const std::lock_guard look(observerGuard_);
+  return static_cast<std::uint32_t>(observers_.size());
+}
+
 bool d_DatabaseC::getObserver(std::uint32_t index, DatabaseObserverI** observer) const {
+  const std::lock_guard look(observerGuard_);
   if (!observer || index >= observers_.size()) {
     return false;
   }

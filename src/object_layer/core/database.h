@@ -5,6 +5,7 @@
 #include <surveyjob/types.h>
 #include <surveyjob/values.h>
 
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -74,7 +75,7 @@ public:
   /// The observer stays the caller's. False for null and for one that is registered already.
   bool addObserver(DatabaseObserverI* observer);
   bool removeObserver(DatabaseObserverI* observer);
-  std::uint32_t getObserverCount() const { return static_cast<std::uint32_t>(observers_.size()); }
+  std::uint32_t getObserverCount() const;
   bool getObserver(std::uint32_t index, DatabaseObserverI** observer) const;
   const std::vector<DatabaseObserverI*>& getObservers() const { return observers_; }
   /// Not when the observer has left meanwhile. What it throws is ignored.
@@ -94,6 +95,7 @@ private:
   ConnectionC* connection_ = nullptr;
   StorageI* storage_ = nullptr;
   std::vector<DatabaseObserverI*> observers_;
+  mutable std::mutex observerGuard_;  // for those who look without the transaction mutex
 };
 
 }  // namespace ODM
