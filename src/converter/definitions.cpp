@@ -58,21 +58,22 @@ private:
   std::string text_;
 };
 
-// The oblique projections name the meridian of their centre differently. Where the line through it
-// runs due east, as in Switzerland and Hungary, PROJ's general formulas are decimetres off. The
-// Swiss ones give the same map.
 template <class Set>
 Definition oblique(const Set& set, bool isRectified = true) {
   if (set.AngleChoice > 1) {
     throw CVT::ConversionErrorC("The angle of the oblique projection is not defined");
   }
+  // Where the line through the centre runs due east, as in Switzerland and Hungary, PROJ's general
+  // formulas are decimetres off, and due west worse. The Swiss ones give the same map.
   if (isRectified && set.AngleChoice == 0 && std::abs(std::cos(set.Angle)) < 1e-7) {
     return Definition("somerc").origin(set).angle("lat_0", set.Phi0).number("k_0", set.Scale);
   }
-  Definition definition("omerc");
+  Definition definition("omerc");  // which has a name of its own for the centre's meridian
   definition.number("x_0", set.FalseE).number("y_0", set.FalseN).angle("lonc", set.Lambda0);
   definition.angle("lat_0", set.Phi0).number("k_0", set.Scale);
-  definition.angle(set.AngleChoice == 0 ? "alpha" : "gamma", set.Angle);
+  // A line has two directions. PROJ takes another line for the southern one.
+  const double northwards = std::remainder(set.Angle, std::numbers::pi);
+  definition.angle(set.AngleChoice == 0 ? "alpha" : "gamma", northwards);
   return definition;
 }
 

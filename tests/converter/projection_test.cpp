@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 #include <numbers>
+#include <utility>
 
 #include "support/process.h"
 
@@ -123,6 +124,11 @@ std::vector<Example> examples() {
   skewed.SetAngleChoice(1);
   list.push_back({"rectified skewed by grid angle, Borneo", makeSet(skewed, everest),
                   dms(5, 23, 14.1129), dms(115, 48, 19.8196), 679245.73, 596562.78, 0.006});
+  auto swiss = origin<CVT::ObliqueMercatorPrjParamC>(dms(46, 57, 8.66), dms(7, 26, 22.5), 2600000,
+                                                     1200000, 1);
+  swiss.SetAngle(90 * degree);
+  list.push_back({"oblique Mercator due east, Switzerland", makeSet(swiss, bessel),
+                  dms(47, 3, 28.95659), dms(8, 29, 11.11127), 2679520.05, 1212273.44, 0.006});
   constexpr double link = 0.201166195164;
   list.push_back({"Cassini-Soldner, Trinidad",
                   makeSet(origin<CVT::CassiniSoldnerPrjParamC>(dms(10, 26, 30), -dms(61, 20, 0),
@@ -178,13 +184,18 @@ TEST(Projection, UnrectifiedSkewedGridIsTurned) {
               1e-11);
 }
 
-// An azimuth of 90 degrees: Switzerland, Hungary, and others.
-TEST(Projection, ObliqueGridsDueEastHaveTheirCentreInTheMiddle) {
-  for (const double lat : {dms(46, 57, 8.66), dms(47, 8, 39.8174), -31 * degree, 0.5 * degree}) {
-    SCOPED_TRACE(lat / degree);
+TEST(Projection, ObliqueGridsHaveTheirCentreInTheMiddleAndNorthAbove) {
+  for (const auto& [lat, azimuth] : {std::pair{dms(47, 8, 39.8174), 90},  // Hungary
+                                     {-31 * degree, 90},
+                                     {0.5 * degree, 90},
+                                     {47 * degree, 270},
+                                     {-31 * degree, -90},
+                                     {47 * degree, 120},
+                                     {-31 * degree, 210}}) {
+    SCOPED_TRACE(azimuth);
     const double lon = dms(7, 26, 22.5);
     auto parameters = origin<CVT::ObliqueMercatorPrjParamC>(lat, lon, 2600000, 1200000, 1);
-    parameters.SetAngle(90 * degree);
+    parameters.SetAngle(azimuth * degree);
     CVT::ConverterC converter;
     converter.SetTransformationSet(makeSet(parameters, bessel));
     const auto at = [&](double aside) {
@@ -192,7 +203,9 @@ TEST(Projection, ObliqueGridsDueEastHaveTheirCentreInTheMiddle) {
     };
     EXPECT_NEAR(at(0).x, 1200000, 1e-4);
     EXPECT_NEAR(at(0).y, 2600000, 1e-4);
-    EXPECT_NEAR(at(0.01).y - 2600000, 2600000 - at(-0.01).y, 1e-4);
+    EXPECT_NEAR(at(1e-4).x, at(-1e-4).x, 1e-4);
+    EXPECT_NEAR(at(1e-4).y - 2600000, 2600000 - at(-1e-4).y, 1e-4);
+    EXPECT_GT(at(1e-4).y, 2600000);
   }
 }
 
