@@ -10,9 +10,8 @@ std::shared_ptr<CommitFrameC> CommitFrameC::of(short handle) {
   using surveyjob::storage::Job;
   static auto& frames = *new std::map<const Job*, std::weak_ptr<CommitFrameC>>;
   Job* job = nullptr;
-  const auto status =
-      handle == 0 ? KV7_SelectCoordSysDb(handle, job) : KV7_SelectDatabase(handle, job);
-  checkStatus(static_cast<short>(status), "KV7_SelectDatabase()", ERR_Database_Closed);
+  checkStatus(static_cast<short>(KV7_SelectCoordSysDb(handle, job)), "KV7_SelectDatabase()",
+              ERR_Database_Closed);
   std::erase_if(frames, [](const auto& each) { return each.second.expired(); });
   std::weak_ptr<CommitFrameC>& place = frames[job];
   std::shared_ptr<CommitFrameC> frame = place.lock();

@@ -9,7 +9,7 @@
 #include "storage_binding/extent.h"
 #include "storage_binding/filter_scope.h"
 #include "storage_binding/storage.h"
-#include "storage_library/jobs/library.h"
+#include "storage_library/jobs/job.h"
 
 namespace ODM {
 
@@ -30,10 +30,11 @@ void KV7ClassMapperC::checkWrite(short status, const char* context, std::uint32_
   try {
     checkStatus(status, context, defaultKind, file, line);
   } catch (DbErrorC& error) {
-    const auto* const job = surveyjob::storage::library().findJob(storage_.getDbHandle());
-    const std::string_view other = job ? nameOfClass(job->violatedRelation) : "";
-    if (status == KV7_REFERENCE_VIOLATED && !other.empty()) {
-      error << "\t\tRelation to: " + std::string(other) + '\n';
+    surveyjob::storage::Job* job = nullptr;
+    if (status == KV7_REFERENCE_VIOLATED &&
+        KV7_SelectCoordSysDb(storage_.getDbHandle(), job) == surveyjob::storage::Status::ok) {
+      const std::string other(nameOfClass(job->violatedRelation));
+      error << (other.empty() ? "" : "\t\tRelation to: " + other + '\n');
     }
     throw;
   }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
 #include <memory>
 #include <string>
 #include <vector>
@@ -289,6 +290,14 @@ TEST_F(ReferenceSystems, AreFoundInAJobAndInTheSharedDatabase) {
     job.reset();
     job = std::make_unique<StoredJob>(directory, name.c_str());
     commit([&] { expectSystem(job->database); });
+    DbEllipsoidRefC ellipsoid = first<EllipsoidFamily>();
+    try {
+      commit([&] { ellipsoid.DeleteObject(); });
+      ADD_FAILURE();
+    } catch (const DbErrorC& error) {
+      EXPECT_TRUE(std::strstr(error.what(), "\n\t\tRelation to: TransformationSet\n"))
+          << error.what();
+    }
   }
 }
 
