@@ -90,7 +90,7 @@ void KV7StorageC::createDatabase(const char* name) {
     raise(ERR_Database_Exists);
   }
   selectWorkDatabase();
-  if (std::strlen(name) > 64) {
+  if (!fits(name)) {
     throwStorageError(KV7_INVALID_DATA, "KV7_Create( Project ) with a name of more than 64 bytes",
                       ERR_Cannot_Create_Database);
   }

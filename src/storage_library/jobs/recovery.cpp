@@ -1,9 +1,9 @@
 #include "storage_library/jobs/recovery.h"
-#include "storage_library/jobs/job.h"
 
 #include "platform/file.h"
 #include "record_engine/commit_file.h"
 #include "storage_library/jobs/control_file.h"
+#include "storage_library/jobs/job.h"
 #include "storage_library/jobs/removal.h"
 
 namespace surveyjob::storage {

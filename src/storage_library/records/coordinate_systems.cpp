@@ -1,9 +1,9 @@
 // What the library itself knows of a job's coordinate systems.
 #include "storage_library/records/coordinate_systems.h"
-#include "storage_library/records/reading.h"
 
 #include "storage_library/jobs/counters.h"
 #include "storage_library/records/key_run.h"
+#include "storage_library/records/reading.h"
 #include "storage_library/schema/record_values.h"
 
 using namespace surveyjob::storage;
