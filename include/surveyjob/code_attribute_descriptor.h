@@ -44,9 +44,9 @@ public:
   void ModifyCodeAttrDescrStatus(std::uint16_t set, std::uint16_t clear);
 
   /// Type and quantity are those of the value that was given last; none of the others is changed or
-  /// refused for that. An attribute for any text has them from a default that is not used. A value
-  /// without quantity leaves the former one: what was a distance becomes a text only after a commit
-  /// without any value.
+  /// refused for that. An attribute that takes any text has them from a default, used or not. A
+  /// value without quantity leaves the former one: what was a distance becomes a text only after a
+  /// commit without any value.
   ValueTypeT GetValueType() const;
   PhysicalQuantityKindT GetPhysicalQuantityKind() const;
   DbVariantC GetRangeFrom() const;

@@ -53,7 +53,7 @@ struct PolarStereographicPrjT {
 struct RectifiedSkewedOrthoPrjT {  // as above
   double FalseE, FalseN, Phi0, Lambda0, Angle, Scale;
   std::uint32_t AngleChoice;
-  bool Rectify;
+  bool Rectify;  // if not, eastings run along the line and begin near the equator
 };
 struct DoubleStereographicPrjT {
   double FalseE, FalseN, Phi0, Lambda0, Scale;

@@ -130,8 +130,8 @@ public:
   void CreateDatabase(const DbDatabaseInfoC& info);
   void RemoveDatabase(const char* name);
   void RemoveDatabase(const DbDatabaseInfoC& info);
-  /// Replaces the code list of one closed database by that of another. Points and features name
-  /// their codes by number: where these mean others in the new list, take
+  /// Replaces the code list of one closed database by that of another. Codes at points and features
+  /// keep their numbers: where these belong to other codes in the new list, take
   /// DbJobC::ImportCodeDescriptors instead.
   void CopyCodelist(const char* targetName, const char* targetDirectory, const char* sourceName,
                     const char* sourceDirectory);

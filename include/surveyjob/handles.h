@@ -67,8 +67,8 @@ public:
   /// transaction.
   virtual void mark_modified();
   /// Deletes a stored object, and nothing with it: ERR_Reference_Violated from the commit while
-  /// others name it, but for measurements, which let their point go. A transient one goes with the
-  /// handle that holds it. The handle is gone afterwards. Null is ignored.
+  /// others name it. Measurements and lines don't hold the positions that they name. A transient
+  /// object goes with the handle that holds it. The handle is gone afterwards. Null is ignored.
   static void DeleteObject(DbObjectC* object);
   /// Also true when the object or the reference has no database.
   bool belongsToSameDB(const DbRefAnyC& reference) const;

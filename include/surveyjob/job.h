@@ -146,7 +146,7 @@ public:
   //
   // What stays behind: codes at points and features, free codes, relations of features, reference
   // stations, attachments, the files of models, measurements whose point was deleted, and of the
-  // points that a set-up names all but its station.
+  // points that a set-up names all but its station. The memento tells a program where to add it.
   //
   // Coordinates come as they are. Nothing is converted where the destination has another grid: a
   // program compares the transformation sets of the two jobs first.

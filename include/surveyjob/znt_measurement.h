@@ -32,7 +32,7 @@ public:
   static DbZNTMeasurementC* CreateZNTMeasurement(DbDatabaseC* database,
                                                  const DbZNTMeasurementC* prototype);
 
-  /// ERR_Foreign_Reference for an object of another database.
+  /// To be stored it needs all five. ERR_Foreign_Reference for an object of another database.
   DbTechnicalPointRefC GetResultTechPoint() const;
   void SetResultTechPoint(const DbTechnicalPointRefC& point);
   DbZNTInstrumentSetupRefC GetZNTInstrumentSetup() const;

@@ -151,7 +151,7 @@ public:
   virtual std::uint32_t getSizeOfTransformationSet(const d_Ref_AnyC& transformationSet) = 0;
 };
 
-/// Given back when the pointer goes. ERR_Unknown_Class for a class that the storage does not know.
+/// The mapper of a class, given back when the pointer goes. ERR_Unknown_Class when there is none.
 inline auto mapperOf(StorageI& storage, DomainClassIDEnumT classId) {
   const auto giveBack = [&storage](ClassMapperI* mapper) { storage.releaseClassMapper(mapper); };
   std::unique_ptr<ClassMapperI, decltype(giveBack)> mapper(storage.getClassMapper(classId),

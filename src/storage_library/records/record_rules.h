@@ -37,7 +37,7 @@ struct RecordRules {
 };
 
 const RecordRules& recordRules(KV7_RECTYPE id);
-/// The modification time in a structure of such a class.
+/// The modification time in a structure whose class has an offset for it.
 double modificationTime(KV7_RECTYPE id, const void* structure);
 
 inline bool isCodeList(const RecordClass& row) {
