@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "record_engine/bytes.h"
+#include "record_engine/failure.h"
 
 namespace surveyjob::engine {
 namespace {
@@ -27,6 +28,13 @@ bool isAfter(std::uint32_t a, std::uint32_t b) {
 std::uint64_t firstPlace(std::uint32_t pageCount) {
   constexpr std::uint64_t unit = listPlaces * listPlaceSize;
   return (pageOffset(pageCount) + unit - 1) / unit * unit;
+}
+
+// Whether the file has what was read. A list that the disk fails to read is not missing: without it
+// the file would lose what was safe.
+bool isThere(FileError error) {
+  require(error == FileError::none || error == FileError::shortRead, Status::pageFailed);
+  return error == FileError::none;
 }
 
 }  // namespace
@@ -121,7 +129,7 @@ bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t
               ChangeList& list) {
   const std::uint64_t place = listPlace(pageCount, updateCount);
   std::uint8_t begin[numbersAt];
-  if (file.read(place, begin, sizeof begin) != FileError::none || !begins(begin, updateCount)) {
+  if (!isThere(file.read(place, begin, sizeof begin)) || !begins(begin, updateCount)) {
     return false;
   }
   std::memcpy(list.header.bytes, begin + headerAt, Header::size);
@@ -132,13 +140,13 @@ bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t
   // A list that belongs here has grown the file before; its pages end before the places.
   if (!list.header.accept() ||
       firstPlace(list.header[Header::pageCount]) != firstPlace(pageCount) ||
-      file.size(fileSize) != FileError::none || length > fileSize) {
+      !isThere(file.size(fileSize)) || length > fileSize) {
     return false;
   }
   list.bytes.resize(length);
-  if (file.read(place, list.bytes.data(), first) != FileError::none ||
-      (length > first && file.read(longListPlace(pageCount), list.bytes.data() + first,
-                                   length - first) != FileError::none)) {
+  if (!isThere(file.read(place, list.bytes.data(), first)) ||
+      (length > first &&
+       !isThere(file.read(longListPlace(pageCount), list.bytes.data() + first, length - first)))) {
     return false;
   }
   const auto sum = load<std::uint64_t>(list.bytes.data() + 8);
@@ -235,7 +243,7 @@ NewestImages readLists(const platform::File& file, const Header& inFile) {
   std::uint32_t newest = 0;
   for (std::uint32_t place = 0; place < listPlaces; ++place) {
     std::uint8_t begin[headerAt + 4];
-    if (file.read(listPlace(pageCount, place), begin, sizeof begin) != FileError::none) {
+    if (!isThere(file.read(listPlace(pageCount, place), begin, sizeof begin))) {
       continue;
     }
     const auto count = load<std::uint32_t>(begin + headerAt);

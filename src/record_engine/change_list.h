@@ -50,7 +50,8 @@ std::uint64_t listPlace(std::uint32_t pageCount, std::uint32_t updateCount);
 std::uint64_t longListPlace(std::uint32_t pageCount);
 /// Whether a list of this update count has been begun in its place.
 bool hasList(const platform::File& file, std::uint32_t pageCount, std::uint32_t updateCount);
-/// False if there is no whole list of this update count.
+/// False if there is no whole list of this update count. Raises Failure when the disk does not
+/// tell.
 bool readList(const platform::File& file, std::uint32_t pageCount, std::uint32_t updateCount,
               ChangeList& list);
 /// Sees to it that no list begins at this place, also when the disk is full. The caller flushes.

@@ -2,7 +2,6 @@
 // power cut. The steps stand in pages.h.
 #include <algorithm>
 #include <cstring>
-#include <new>
 
 #include "record_engine/change_list.h"
 #include "record_engine/pages.h"
@@ -340,20 +339,19 @@ Status Pages::writeMarked(const std::vector<Page*>& pages) {
 // A failed write or flush may have cost pages of earlier operations that the system still held, so
 // their lists are put in place once more. The list of the operation that failed is struck out.
 void Pages::repair(std::uint64_t listPlace) {
-  refuses_ = true;
+  refuses_ = true;  // and stays so when something fails
   failedList_ = listPlace;
-  try {
+  (void)guarded([&] {
     Header header;
     if ((listPlace != 0 && !strikeOut(file_, listPlace)) || !readHeader(header) || !flush()) {
-      return;
+      return Status::pageFailed;
     }
     failedList_ = 0;
     inFile_ = header;
     seenCount_ = header[Header::updateCount];
     refuses_ = !place(readLists(file_, header));
-  } catch (const std::bad_alloc&) {
-    // Stays refused.
-  }
+    return Status::ok;
+  });
 }
 
 void Pages::mend() {
@@ -437,9 +435,8 @@ void Pages::refresh() {
 
 bool Pages::interruptedList() const {
   const std::uint32_t pageCount = inFile_[Header::pageCount];
-  const std::uint32_t count = countAfter(inFile_[Header::updateCount]);
   ChangeList list;
-  return hasList(file_, pageCount, count) && readList(file_, pageCount, count, list);
+  return readList(file_, pageCount, countAfter(inFile_[Header::updateCount]), list);
 }
 
 void Pages::putInPlace() {

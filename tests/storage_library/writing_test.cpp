@@ -758,18 +758,48 @@ TEST_F(Writing, SharedCoordinateSystemsStayOpenToAllOnAFullDisk) {
             engine::Status::ok);
 }
 
+/// A disk that fails in one read.
+struct FailingRead : platform::FileHook {
+  explicit FailingRead(int read) : left(read), previous(platform::setFileHook(this)) {}
+  ~FailingRead() override { platform::setFileHook(previous); }
+  Verdict before(const platform::FileEvent& event) override {
+    const bool fails = event.call == platform::FileCall::read && --left == 0;
+    return {fails ? platform::FileError::failed : platform::FileError::none};
+  }
+  int left;
+  platform::FileHook* previous;
+};
+
+// Whoever opens the file while the disk fails must not close it without what was safe.
+TEST_F(Writing, WhatACrashHasLeftOutlastsADiskThatFailsOnce) {
+  add(KV7_FREECODE{0, 0, 1});
+  ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
+  const std::string path = directory + "Job.X03";
+  const Bytes left = leftByDeath(path, [&] { add(KV7_FREECODE{0, 0, 2}); });
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  bool fails = true;
+  for (int read = 1; fails; ++read) {
+    putFile(path, left);
+    {
+      const FailingRead hook(read);
+      KV7_PROJECT project = named("Job");
+      short handle = 0;
+      if (KV7_Open(project, handle, KV7_OPENMODE::Exclusive) == KV7_OK) {
+        KV7_FREECODE code;
+        KV7_ITERATORSTATE state;
+        (void)KV7_Read(handle, code, state, KV7_SEQUENCE::First, 0);
+        (void)KV7_Close(handle);
+      }
+      fails = hook.left <= 0;
+    }
+    const short handle = open("Job");
+    EXPECT_EQ(count(FreeCode, handle), 2U) << read;
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+}
+
 // Each read fails once. A name that could not be looked for may be taken.
 TEST_F(Writing, WhatCannotBeReadIsNotMissing) {
-  struct FailingRead : platform::FileHook {
-    explicit FailingRead(int read) : left(read), previous(platform::setFileHook(this)) {}
-    ~FailingRead() override { platform::setFileHook(previous); }
-    Verdict before(const platform::FileEvent& event) override {
-      const bool fails = event.call == platform::FileCall::read && --left == 0;
-      return {fails ? platform::FileError::failed : platform::FileError::none};
-    }
-    int left;
-    platform::FileHook* previous;
-  };
   KV7_CODEGROUP group;
   setText(group.CGrpName, "trees");
   add(group);
