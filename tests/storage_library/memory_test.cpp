@@ -1,5 +1,6 @@
 // Memory that runs out: each allocation of a call fails once.
 #include <cstring>
+#include <filesystem>
 #include <functional>
 
 #include "storage_library/feature_support.h"
@@ -190,6 +191,10 @@ TEST_F(MemoryRunsOut, AJobHasItsOldNameOrTheNewOne) {
   ASSERT_EQ(KV7_GetPrjParam(job, &project), KV7_OK);
   std::string name = "Job";
   std::string other = "New";
+  const auto handles = [] {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+  };
+  const auto before = handles();
   const int failures = failEach(
       [&] {
         std::strcpy(project.name, other.c_str());
@@ -206,6 +211,7 @@ TEST_F(MemoryRunsOut, AJobHasItsOldNameOrTheNewOne) {
       });
   EXPECT_GT(failures, 10);
   ASSERT_EQ(KV7_Close(job), KV7_OK);
+  EXPECT_LE(handles(), before);
   EXPECT_EQ(KV7_Close(open(name.c_str())), KV7_OK);
 }
 
