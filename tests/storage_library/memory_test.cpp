@@ -215,6 +215,30 @@ TEST_F(MemoryRunsOut, AJobHasItsOldNameOrTheNewOne) {
   EXPECT_EQ(KV7_Close(open(name.c_str())), KV7_OK);
 }
 
+// The files of a new job are made by the first record that needs them.
+TEST_F(MemoryRunsOut, AFileThatWasNotMadeIsMadeLater) {
+  short handle = 0;
+  int jobs = 0;
+  const int failures = failEach(
+      [&] {
+        KV7_FEATURE first;
+        {
+          const EnoughMemory enough;
+          EXPECT_TRUE(handle == 0 || KV7_Close(handle) == KV7_OK);
+          handle = newJob(("N" + std::to_string(++jobs)).c_str());
+          first = feature("first", longLine(3, 1).get());
+        }
+        const short status = KV7_Add(handle, first, 0);
+        return status == KV7_OK ? status : short{KV7_NO_MEMORY};  // that of a file not made
+      },
+      [&](short status) {
+        if (status != KV7_OK) {
+          addFeature("first", longLine(3, 1).get(), 0, handle);
+        }
+      });
+  EXPECT_GT(failures, 20);
+}
+
 }  // namespace
 }  // namespace surveyjob::test
 
