@@ -98,13 +98,16 @@ std::string Job::controlFile() const {
   return jobPath(directory, project.name, "XCF");
 }
 
+// From a medium that is away no file is missing.
 void Job::lookForFile(int number) {
   if (state(number) != FileState::open) {
     std::uint64_t size = 0;
     const FileError error = platform::fileSize(path(number), size);
-    const FileState found = error == FileError::none       ? FileState::closed
-                            : error == FileError::notFound ? FileState::missing
-                                                           : FileState::unknown;
+    const bool isMissing =
+        error == FileError::notFound && (handle == 0 || platform::directoryExists(directory));
+    const FileState found = error == FileError::none ? FileState::closed
+                            : isMissing              ? FileState::missing
+                                                     : FileState::unknown;
     setState(number, found);
     isLookedFor_[static_cast<std::size_t>(number)] = found != FileState::unknown;
   }
@@ -222,7 +225,7 @@ Status Job::createGeometry() {
   }
   lookForFile(geometryFile);
   const std::string name = path(geometryFile);
-  if (state(geometryFile) == FileState::closed ||
+  if (state(geometryFile) != FileState::missing ||
       withHandles(name, [&] { return geometry_->Create(name.c_str()); }) < 0) {
     return Status::cannotWriteFile;
   }
@@ -275,10 +278,7 @@ Status Job::create(int number) {
       number == sharedCoordinateSystemFile) {
     lookForFile(number);
   }
-  if (state(number) == FileState::closed) {
-    return Status::cannotWriteFile;
-  }
-  return createRecordFile(number);
+  return state(number) == FileState::missing ? createRecordFile(number) : Status::cannotWriteFile;
 }
 
 Status Job::createRecordFile(int number) {
