@@ -2,8 +2,10 @@
 #include <cstring>
 #include <filesystem>
 #include <functional>
+#include <map>
 
 #include "storage_library/feature_support.h"
+#include "support/disk.h"
 
 #ifndef __SANITIZE_ADDRESS__  // which has its own operators
 
@@ -237,6 +239,42 @@ TEST_F(MemoryRunsOut, AFileThatWasNotMadeIsMadeLater) {
         }
       });
   EXPECT_GT(failures, 20);
+}
+
+// On a full disk a job only shows what a crash has left. When there is room, that goes to its
+// places before anything else.
+TEST_F(MemoryRunsOut, WhatACrashHasLeftStays) {
+  std::map<std::string, Bytes> left;
+  const auto keep = [&](const std::string& name) { left[name] = getFile(directory + name); };
+  add(KV7_FREECODE{});
+  addPoint("A");
+  keep("Job.X01");
+  addPoint("B");
+  keep("Job.X25");
+  keep("Job.XCF");
+  short handle = job;
+  const int failures = failEach(
+      [&] {
+        KV7_PNTINFO point;
+        setText(point.PointID, "C");
+        {
+          const EnoughMemory enough;
+          EXPECT_EQ(KV7_Close(handle), KV7_OK);
+          for (const auto& [name, bytes] : left) {
+            putFile(directory + name, bytes);
+          }
+          TestDisk disk(false);
+          disk.failAt(1, platform::FileError::diskFull, 0, true);
+          handle = open("Job");
+          EXPECT_EQ(count(KV7_RECTYPE::Point, handle), 2U);
+        }
+        const short status = KV7_Add(handle, point);
+        return status == KV7_OK ? status : short{KV7_NO_MEMORY};  // or that of a full disk
+      },
+      [&](short status) {
+        EXPECT_EQ(count(KV7_RECTYPE::Point, handle), status == KV7_OK ? 3U : 2U);
+      });
+  EXPECT_GT(failures, 50);
 }
 
 }  // namespace

@@ -174,6 +174,7 @@ Status Job::openRecordFile(int number) {
   if (showsCommits_) {
     if (IDX_Open(file, path(number), 'E', 1, keys) != engine::Status::ok ||
         IDX_COMMITFILE::show(path(commitFile), file) != engine::Status::ok) {
+      (void)IDX_Close(file);
       return Status::invalidData;
     }
     setState(number, FileState::open);
@@ -398,8 +399,8 @@ Status Job::closeUnused() {
 }
 
 Status Job::recover() {
-  showsCommits_ = false;
   if (!platform::fileExists(path(commitFile))) {
+    showsCommits_ = false;
     return Status::ok;
   }
   Status status = Status::alreadyOpen;  // others have files of a closed job open only for moments
@@ -407,7 +408,7 @@ Status Job::recover() {
     platform::sleepMilliseconds(wait == 0 ? 0 : 1);
     status = finishCommits(directory, project.name);
   }
-  showsCommits_ = status == Status::diskFull;
+  showsCommits_ = status == Status::diskFull || (showsCommits_ && status != Status::ok);
   KV7_PROJECT descriptor;
   if (status == Status::ok && KV7_ReadControlFile(controlFile(), descriptor) == Status::ok) {
     std::copy(std::begin(project.name), std::end(project.name), descriptor.name);
