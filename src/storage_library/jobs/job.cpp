@@ -259,7 +259,7 @@ Status Job::create(int number) {
   if (state(number) == FileState::open) {
     return Status::ok;
   }
-  if (showsCommits_ && (openForWriting(number) != Status::ok || showsCommits_)) {
+  if (showsCommits_ && openForWriting(number) != Status::ok) {
     return Status::cannotWriteFile;
   }
   if (number == featureFile) {  // its geometry may be there already, from an attempt that failed
@@ -441,7 +441,7 @@ Status Job::openForWriting(int number) {
     files_[each].currentRecord = standsOn;
     result = each == number ? opened : result;
   }
-  return result;
+  return showsCommits_ ? Status::cannotWriteFile : result;
 }
 
 // At security level low, changes of several files that belong together reach the disk together.
