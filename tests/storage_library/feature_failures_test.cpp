@@ -155,7 +155,14 @@ TEST_F(FeatureFailures, ADamagedPartCostsOnlyItsOwnGeometry) {
   std::fill(bytes.begin() + static_cast<std::ptrdiff_t>(bytes.size() / 2), bytes.end(), '\x55');
   putFile(path, bytes);
   ASSERT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
-  const short handle = open("Job");
+  short handle = open("Job");
+  {
+    TestDisk disk(false);
+    disk.failAt(1, platform::FileError::diskFull, 0, true);
+    EXPECT_EQ(onMap(handle, everywhere), Numbers{sound});
+  }
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  handle = open("Job");
 
   KV7_FEATURE found = read(broken, handle);
   Geometry geometry;
