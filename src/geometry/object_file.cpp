@@ -4,6 +4,7 @@
 #include <bit>
 #include <utility>
 
+#include "geometry/access.h"
 #include "geometry/checksum.h"
 #include "platform/bytes.h"
 
@@ -81,15 +82,19 @@ ResultT ObjectFile::create(const std::string& path) {
   }
   header_ = Header{};
   isUncertain_ = true;
-  if (writeHeader() == 0 && flush() == 0 &&
-      file_.rename(path, platform::Existing::refuse) == FileError::none) {
+  const ResultT made = guarded([&] {
+    const bool isNamed = writeHeader() == 0 && flush() == 0 &&
+                         file_.rename(path, platform::Existing::refuse) == FileError::none;
+    return isNamed ? 0 : Failed;
+  });
+  if (made == 0) {
     // Not being able to flush the directory is no reason to take the file away again.
     static_cast<void>(platform::flushDirectory(platform::directoryOf(path)));
     return 0;
   }
   close();
   static_cast<void>(platform::removeFile(unfinished));
-  return Failed;
+  return made;
 }
 
 ResultT ObjectFile::open(const std::string& path) {

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
+#include <memory>
 
 #include "platform/file.h"
 #include "platform/system.h"
@@ -15,27 +16,27 @@ namespace surveyjob::platform {
 
 FileError listFiles(const std::string& directory, std::vector<std::string>& names) {
   names.clear();
-  DIR* const stream = ::opendir(directory.c_str());
+  const std::unique_ptr<DIR, int (*)(DIR*)> stream(::opendir(directory.c_str()), ::closedir);
   if (!stream) {
     return lastError();
   }
   for (;;) {
     errno = 0;
-    const dirent* const entry = ::readdir(stream);
+    const dirent* const entry = ::readdir(stream.get());
     if (!entry) {
       break;
     }
     bool isFile = entry->d_type == DT_REG;
     if (entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN) {
       struct stat file {};
-      isFile = ::fstatat(::dirfd(stream), entry->d_name, &file, 0) == 0 && S_ISREG(file.st_mode);
+      isFile =
+          ::fstatat(::dirfd(stream.get()), entry->d_name, &file, 0) == 0 && S_ISREG(file.st_mode);
     }
     if (isFile) {
       names.emplace_back(entry->d_name);
     }
   }
   const FileError result = errno == 0 ? FileError::none : lastError();
-  ::closedir(stream);
   std::sort(names.begin(), names.end());
   return result;
 }

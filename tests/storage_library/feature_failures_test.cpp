@@ -1,5 +1,6 @@
 // Features beside a failing disk and in damaged files: what is lost, and what is not.
 #include <bit>
+#include <filesystem>
 #include <functional>
 #include <map>
 
@@ -154,7 +155,14 @@ TEST_F(FeatureFailures, ADamagedPartCostsOnlyItsOwnGeometry) {
   std::fill(bytes.begin() + static_cast<std::ptrdiff_t>(bytes.size() / 2), bytes.end(), '\x55');
   putFile(path, bytes);
   ASSERT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
-  const short handle = open("Job");
+  short handle = open("Job");
+  {
+    TestDisk disk(false);
+    disk.failAt(1, platform::FileError::diskFull, 0, true);
+    EXPECT_EQ(onMap(handle, everywhere), Numbers{sound});
+  }
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  handle = open("Job");
 
   KV7_FEATURE found = read(broken, handle);
   Geometry geometry;
@@ -286,6 +294,23 @@ TEST_F(FeatureFailures, ComeBackToTheMapWhenTheirFilesDo) {
     EXPECT_EQ(addToMap(handle, 1), KV7_OK);
   }
   EXPECT_EQ(onMap(handle, everywhere), Numbers{number});  // it can be opened again
+}
+
+// What is on a medium that is away for a moment is not missing, neither now nor later.
+TEST_F(FeatureFailures, AreOverWhenTheMediumIsBack) {
+  ASSERT_EQ(addToMap(job, 1), KV7_OK);
+  const Numbers all = {addFeature("line", longLine(3, 1).get())};
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  ASSERT_EQ(platform::removeFile(directory + "Job.X22"), platform::FileError::none);
+  const short handle = open("Job");
+  const std::string away = directory.substr(0, directory.size() - 1) + " away";
+  for (const bool isThere : {false, true}) {
+    isThere ? std::filesystem::rename(away, directory) : std::filesystem::rename(directory, away);
+    KV7_FEATURE found;
+    KV7_ITERATORSTATE state;
+    EXPECT_EQ(KV7_Read(handle, found, state, First, 0), isThere ? KV7_OK : KV7_INVALID_DATA);
+    EXPECT_EQ(onMap(handle, everywhere), isThere ? all : Numbers());
+  }
 }
 
 // A medium that was write-protected when the job was opened, with or without its map.

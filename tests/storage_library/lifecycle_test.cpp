@@ -98,10 +98,16 @@ TEST_F(LifecycleTest, ListsMayBeOlderThanTheFiles) {
   KV7_PROJECT b = named("B");
   ASSERT_EQ(KV7_Create(a), KV7_OK);
   ASSERT_EQ(KV7_Create(b), KV7_OK);
+  // The medium is away for a moment.
+  const std::string away = directory.substr(0, directory.size() - 1) + " away";
+  std::filesystem::rename(directory, away);
+  short handle = 0;
+  EXPECT_EQ(KV7_Open(a, handle, KV7_OPENMODE::Exclusive), KV7_NO_FILE);
+  std::filesystem::rename(away, directory);
+  EXPECT_EQ(KV7_Close(open("A")), KV7_OK);
   // Another process has removed one and damaged the other.
   ASSERT_EQ(platform::removeFile(directory + "A.XCF"), platform::FileError::none);
   putFile(directory + "B.XCF", Bytes(400));
-  short handle = 0;
   EXPECT_EQ(KV7_Open(a, handle, KV7_OPENMODE::Exclusive), KV7_NO_FILE);
   EXPECT_EQ(KV7_Open(b, handle, KV7_OPENMODE::Exclusive), KV7_FORMAT_VERSION);
   EXPECT_EQ(KV7_Create(a), KV7_OK);
@@ -500,6 +506,13 @@ TEST_F(LifecycleTest, NumbersStayWithTheirJobs) {
   KV7_PROJECT project = named("B");
   ASSERT_EQ(KV7_Remove(project, 0), KV7_OK);
   KV7_ForceProjectListRefresh(true);
+  EXPECT_EQ(numbers(), "a10002 b10000 ");
+  // A medium that was away has its jobs again.
+  const std::string away = directory.substr(0, directory.size() - 1) + " away";
+  std::filesystem::rename(directory, away);
+  KV7_ForceProjectListRefresh(true);
+  EXPECT_EQ(numbers(), "");
+  std::filesystem::rename(away, directory);
   EXPECT_EQ(numbers(), "a10002 b10000 ");
   // Renaming keeps the number, also for a job that is open.
   const short handle = open("b");

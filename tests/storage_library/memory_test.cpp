@@ -1,8 +1,11 @@
 // Memory that runs out: each allocation of a call fails once.
 #include <cstring>
+#include <filesystem>
 #include <functional>
+#include <map>
 
 #include "storage_library/feature_support.h"
+#include "support/disk.h"
 
 #ifndef __SANITIZE_ADDRESS__  // which has its own operators
 
@@ -190,6 +193,10 @@ TEST_F(MemoryRunsOut, AJobHasItsOldNameOrTheNewOne) {
   ASSERT_EQ(KV7_GetPrjParam(job, &project), KV7_OK);
   std::string name = "Job";
   std::string other = "New";
+  const auto handles = [] {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+  };
+  const auto before = handles();
   const int failures = failEach(
       [&] {
         std::strcpy(project.name, other.c_str());
@@ -206,7 +213,68 @@ TEST_F(MemoryRunsOut, AJobHasItsOldNameOrTheNewOne) {
       });
   EXPECT_GT(failures, 10);
   ASSERT_EQ(KV7_Close(job), KV7_OK);
+  EXPECT_LE(handles(), before);
   EXPECT_EQ(KV7_Close(open(name.c_str())), KV7_OK);
+}
+
+// The files of a new job are made by the first record that needs them.
+TEST_F(MemoryRunsOut, AFileThatWasNotMadeIsMadeLater) {
+  short handle = 0;
+  int jobs = 0;
+  const int failures = failEach(
+      [&] {
+        KV7_FEATURE first;
+        {
+          const EnoughMemory enough;
+          EXPECT_TRUE(handle == 0 || KV7_Close(handle) == KV7_OK);
+          handle = newJob(("N" + std::to_string(++jobs)).c_str());
+          first = feature("first", longLine(3, 1).get());
+        }
+        const short status = KV7_Add(handle, first, 0);
+        return status == KV7_OK ? status : short{KV7_NO_MEMORY};  // that of a file not made
+      },
+      [&](short status) {
+        if (status != KV7_OK) {
+          addFeature("first", longLine(3, 1).get(), 0, handle);
+        }
+      });
+  EXPECT_GT(failures, 20);
+}
+
+// On a full disk a job only shows what a crash has left. When there is room, that goes to its
+// places before anything else.
+TEST_F(MemoryRunsOut, WhatACrashHasLeftStays) {
+  std::map<std::string, Bytes> left;
+  const auto keep = [&](const std::string& name) { left[name] = getFile(directory + name); };
+  add(KV7_FREECODE{});
+  addPoint("A");
+  keep("Job.X01");
+  addPoint("B");
+  keep("Job.X25");
+  keep("Job.XCF");
+  short handle = job;
+  const int failures = failEach(
+      [&] {
+        KV7_PNTINFO point;
+        setText(point.PointID, "C");
+        {
+          const EnoughMemory enough;
+          EXPECT_EQ(KV7_Close(handle), KV7_OK);
+          for (const auto& [name, bytes] : left) {
+            putFile(directory + name, bytes);
+          }
+          TestDisk disk(false);
+          disk.failAt(1, platform::FileError::diskFull, 0, true);
+          handle = open("Job");
+          EXPECT_EQ(count(KV7_RECTYPE::Point, handle), 2U);
+        }
+        const short status = KV7_Add(handle, point);
+        return status == KV7_OK ? status : short{KV7_NO_MEMORY};  // or that of a full disk
+      },
+      [&](short status) {
+        EXPECT_EQ(count(KV7_RECTYPE::Point, handle), status == KV7_OK ? 3U : 2U);
+      });
+  EXPECT_GT(failures, 50);
 }
 
 }  // namespace

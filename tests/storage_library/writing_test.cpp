@@ -719,25 +719,31 @@ TEST_F(Writing, ADescriptorThatHasNoRoomHoldsNobodyUpLater) {
     }
     platform::FileHook* previous;
   };
-  addPoint("P");
-  short handle = 0;
-  KV7_PROJECT project;
-  {
-    const NoNewFile disk;
-    ASSERT_EQ(KV7_GetPrjParam(job, &project), KV7_OK);
-    std::strcpy(project.description, "new");
-    ASSERT_EQ(KV7_Update(project), KV7_OK);
-    ASSERT_EQ(KV7_Close(job), KV7_OK);
-    handle = open("Job");
-    EXPECT_EQ(count(Point, handle), 1U);
+  for (const std::string last : {"new", "newer"}) {
+    short handle = newJob(last.c_str());
+    KV7_PNTINFO point;
+    setText(point.PointID, "P");
+    add(point, handle);
+    KV7_PROJECT project;
+    {
+      const NoNewFile disk;
+      ASSERT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
+      setText(project.description, "new");
+      ASSERT_EQ(KV7_Update(project), KV7_OK);
+      ASSERT_EQ(KV7_Close(handle), KV7_OK);
+      handle = open(last.c_str());
+      EXPECT_EQ(count(Point, handle), 1U);
+    }
+    if (last == "newer") {  // what has waited must not come over it
+      setText(project.description, last);
+      EXPECT_EQ(KV7_Update(project), KV7_OK);
+    }
+    add(KV7_FREECODE{}, handle);
+    setText(point.PointID, "Q");
+    add(point, handle);
+    EXPECT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
+    EXPECT_EQ(project.description, last);
   }
-  KV7_FREECODE code;
-  EXPECT_EQ(KV7_Add(handle, code), KV7_OK);
-  KV7_PNTINFO point;
-  std::strcpy(point.PointID, "Q");
-  EXPECT_EQ(KV7_Add(handle, point), KV7_OK);
-  EXPECT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
-  EXPECT_STREQ(project.description, "new");
 }
 
 // Where nobody can write, others must be able to read, too.

@@ -98,13 +98,16 @@ std::string Job::controlFile() const {
   return jobPath(directory, project.name, "XCF");
 }
 
+// From a medium that is away no file is missing.
 void Job::lookForFile(int number) {
   if (state(number) != FileState::open) {
     std::uint64_t size = 0;
     const FileError error = platform::fileSize(path(number), size);
-    const FileState found = error == FileError::none       ? FileState::closed
-                            : error == FileError::notFound ? FileState::missing
-                                                           : FileState::unknown;
+    const bool isMissing =
+        error == FileError::notFound && (handle == 0 || platform::directoryExists(directory));
+    const FileState found = error == FileError::none ? FileState::closed
+                            : isMissing              ? FileState::missing
+                                                     : FileState::unknown;
     setState(number, found);
     isLookedFor_[static_cast<std::size_t>(number)] = found != FileState::unknown;
   }
@@ -171,6 +174,7 @@ Status Job::openRecordFile(int number) {
   if (showsCommits_) {
     if (IDX_Open(file, path(number), 'E', 1, keys) != engine::Status::ok ||
         IDX_COMMITFILE::show(path(commitFile), file) != engine::Status::ok) {
+      (void)IDX_Close(file);
       return Status::invalidData;
     }
     setState(number, FileState::open);
@@ -222,7 +226,7 @@ Status Job::createGeometry() {
   }
   lookForFile(geometryFile);
   const std::string name = path(geometryFile);
-  if (state(geometryFile) == FileState::closed ||
+  if (state(geometryFile) != FileState::missing ||
       withHandles(name, [&] { return geometry_->Create(name.c_str()); }) < 0) {
     return Status::cannotWriteFile;
   }
@@ -255,7 +259,7 @@ Status Job::create(int number) {
   if (state(number) == FileState::open) {
     return Status::ok;
   }
-  if (showsCommits_ && (openForWriting(number) != Status::ok || showsCommits_)) {
+  if (showsCommits_ && openForWriting(number) != Status::ok) {
     return Status::cannotWriteFile;
   }
   if (number == featureFile) {  // its geometry may be there already, from an attempt that failed
@@ -275,10 +279,7 @@ Status Job::create(int number) {
       number == sharedCoordinateSystemFile) {
     lookForFile(number);
   }
-  if (state(number) == FileState::closed) {
-    return Status::cannotWriteFile;
-  }
-  return createRecordFile(number);
+  return state(number) == FileState::missing ? createRecordFile(number) : Status::cannotWriteFile;
 }
 
 Status Job::createRecordFile(int number) {
@@ -398,8 +399,8 @@ Status Job::closeUnused() {
 }
 
 Status Job::recover() {
-  showsCommits_ = false;
   if (!platform::fileExists(path(commitFile))) {
+    showsCommits_ = false;
     return Status::ok;
   }
   Status status = Status::alreadyOpen;  // others have files of a closed job open only for moments
@@ -407,7 +408,7 @@ Status Job::recover() {
     platform::sleepMilliseconds(wait == 0 ? 0 : 1);
     status = finishCommits(directory, project.name);
   }
-  showsCommits_ = status == Status::diskFull;
+  showsCommits_ = status == Status::diskFull || (showsCommits_ && status != Status::ok);
   KV7_PROJECT descriptor;
   if (status == Status::ok && KV7_ReadControlFile(controlFile(), descriptor) == Status::ok) {
     std::copy(std::begin(project.name), std::end(project.name), descriptor.name);
@@ -440,7 +441,7 @@ Status Job::openForWriting(int number) {
     files_[each].currentRecord = standsOn;
     result = each == number ? opened : result;
   }
-  return result;
+  return showsCommits_ ? Status::cannotWriteFile : result;
 }
 
 // At security level low, changes of several files that belong together reach the disk together.

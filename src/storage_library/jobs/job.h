@@ -197,7 +197,8 @@ public:
   /// nobody can write, the files show it, and can't be changed. Before any of them is opened.
   Status recover();
   /// Opens a file anew that could only be read, if it is open: the disk may take writes by now.
-  Status openForWriting(int number);
+  /// cannotWriteFile while it does not take what a crash has left, which comes first.
+  Status openForWriting(int number = commitFile);
   /// Closes all files, after which they open again when they are needed. What they hold is safe
   /// then, the control file tells what is there, and the map names its trees. cannotClose while a
   /// call is under way.

@@ -86,12 +86,10 @@ Status findListedProject(const KV7_PROJECT& asked, KV7_PROJECT*& entry) {
   if (status != Status::ok) {
     return status == Status::notFound ? Status::noFile : status;
   }
-  const std::string& directory = library().workDirectory;
-  if (!platform::fileExists(jobPath(directory, entry->name, "XCF"))) {
-    library().lists.remove(directory, std::string(entry->name));
-    return Status::noFile;
-  }
-  return Status::ok;
+  // The list keeps it: the medium may be away for a moment only.
+  return platform::fileExists(jobPath(library().workDirectory, entry->name, "XCF"))
+             ? Status::ok
+             : Status::noFile;
 }
 
 Status findClosedProject(KV7_PROJECT& project) {

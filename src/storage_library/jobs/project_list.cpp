@@ -56,14 +56,13 @@ Status ProjectLists::scan(const std::string& directory, ProjectList*& list) {
     found.projects.push_back(project);
   }
   found.directory = directory;
-  KV7_SyncNumberList(found);
-  KV7_SortProjectList(found);
-
-  if (found.projects.empty()) {
+  if (found.projects.empty()) {  // the medium may be away: its jobs keep their numbers
     empty_ = std::move(found);
     list = &empty_;
     return Status::ok;
   }
+  KV7_SyncNumberList(found);
+  KV7_SortProjectList(found);
   auto place = std::find_if(lists_.begin(), lists_.end(),
                             [](const ProjectList& held) { return held.directory.empty(); });
   if (place == lists_.end()) {

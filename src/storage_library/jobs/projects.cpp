@@ -121,7 +121,13 @@ Status updateProject(const KV7_PROJECT& project) {
     return Status::notFound;
   }
   const KV7_PROJECT before = *listed;
-  (void)finishCommits(library().workDirectory, before.name);
+  // What a crash has left may hold an older descriptor: that must not come over this one later.
+  Job* const job = library().findJob(library().workDirectory, before.name);
+  const Status finished =
+      job ? job->openForWriting() : finishCommits(library().workDirectory, before.name);
+  if (finished != Status::ok && finished != Status::alreadyOpen) {
+    return finished;
+  }
   if (updated.transformationSet != 0 && !hasTransformationSet(before, updated.transformationSet)) {
     return Status::referenceViolated;
   }

@@ -143,7 +143,7 @@ void SpatialIndex::forget() {
     (void)file_->Close();
   }
   file_ = nullptr;
-  isMarked_ = isWithoutFile_ = false;
+  isMarked_ = false;
 }
 
 Status SpatialIndex::prepare(int number, bool toChange) {
@@ -151,7 +151,7 @@ Status SpatialIndex::prepare(int number, bool toChange) {
     return Status::invalidData;
   }
   needsBuilding_ |= missingFile_ != 0 && job_.state(missingFile_) == FileState::open;
-  const bool isReady = file_ || (isWithoutFile_ && !toChange);
+  const bool isReady = file_ || (trees_[0] && !toChange);  // built where the disk takes no file
   if (!isReady || needsBuilding_) {
     forget();
     try {
@@ -161,8 +161,7 @@ Status SpatialIndex::prepare(int number, bool toChange) {
         if (status == Status::cannotWriteFile && !toChange) {
           forget();
           const Status filled = fill(nullptr);
-          status = filled == Status::ok && hasGap_ ? status : filled;
-          isWithoutFile_ = true;
+          status = filled == Status::ok && missingFile_ != 0 ? status : filled;
         }
         if (status != Status::ok) {
           forget();

@@ -127,7 +127,6 @@ private:
   std::uint64_t changeMark_ = 0;
   bool isMarked_ = false;       // by this process since the job was opened
   bool needsBuilding_ = false;  // what the file has is of no use any more
-  bool isWithoutFile_ = false;  // built where the disk takes none
   bool hasGap_ = false;
   int missingFile_ = 0;
   std::uint32_t damagedIn_ = 0;  // the call that met a damaged node

@@ -1,6 +1,5 @@
 #include "storage_library/records/map_records.h"
 
-#include "platform/file.h"
 #include "storage_library/jobs/spatial_index.h"
 
 namespace surveyjob::storage {
@@ -8,8 +7,8 @@ namespace surveyjob::storage {
 Status giveRecords(Job& job, const RecordClass& row, bool withParts,
                    const std::function<Status(StoredRecord& record)>& give) {
   const auto leaveGap = [&] { job.spatialIndex().leaveGap(); };
-  if (!succeeded(job.open(row.file))) {
-    if (platform::fileExists(job.path(row.file))) {
+  if (const Status opened = job.open(row.file); !succeeded(opened)) {
+    if (opened != Status::noFile) {
       job.spatialIndex().leaveGap(row.file);
     }
     return Status::ok;
