@@ -181,7 +181,7 @@ void AbstractPointsC::set(const NoteT& note) {
   }
 }
 
-// A number may be another point's by the end of the commit, so this comes first.
+// References may have been kept since their points had other numbers.
 AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit)
     : points_(points) {
   if (!points.present_.empty()) {
