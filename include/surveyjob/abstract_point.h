@@ -44,8 +44,8 @@ public:
 };
 
 /// Good until the next commit or checkpoint. Who keeps a point for longer keeps one of its
-/// positions: when a position moves to another point, the numbers of both may change, and one may
-/// get that of the other.
+/// positions: when a position moves to another point, the one that it leaves may get another
+/// number, and an older reference finds it no more.
 class DbAbstractPointRefC : public ReferenceHandleC<AbstractPointFamily> {
 public:
   using ReferenceHandleC::ReferenceHandleC;

@@ -139,10 +139,10 @@ public:
   // The memento knows jobs by their DbDatabaseC, which may close and open them between two imports:
   // through another one the same job counts as a new one.
   //
-  // Only code groups, codes and the averages of points are matched with what the destination has.
-  // Anything else that it has already under the same name, such as a point id, is refused
-  // (ERR_Duplicate_Key), since it may be another thing. So work that shares points with an earlier
-  // import needs that one's memento.
+  // Only code groups, codes and the averages of points are matched with what the destination has,
+  // and points that have come before and were measured anew. Anything else that it has already
+  // under the same name, such as a point id, is refused (ERR_Duplicate_Key), since it may be
+  // another thing. So work that shares points with an earlier import needs that one's memento.
   //
   // What stays behind: codes at points and features, free codes, relations of features, reference
   // stations, attachments, the files of models, measurements whose point was deleted, and of the

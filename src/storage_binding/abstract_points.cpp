@@ -147,15 +147,7 @@ void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
   for (const std::uint32_t former : present_.leadingTo(from)) {
     note(former, to);
   }
-  // Nobody has seen a number that came and went within one commit: it still means what it did.
-  for (const std::uint32_t number : given_.leadingTo(from)) {
-    given_.set(number, to);
-  }
-  if (!given_.find(to)) {
-    given_.set(to, present_.find(to).value_or(0));
-  }
-  note(to, 0);
-  note(from, given_.find(from).value_or(to));
+  note(from, to);
 }
 
 // A commit may load objects on its way.
@@ -189,7 +181,7 @@ void AbstractPointsC::set(const NoteT& note) {
   }
 }
 
-// A number may be another point's by the end of the commit, so this comes first.
+// References may have been kept since their points had other numbers.
 AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit)
     : points_(points) {
   if (!points.present_.empty()) {
@@ -214,7 +206,7 @@ void AbstractPointsC::follow(d_ObjectC& object) const {
   if (!present || !before.hasClassId(abstractPoint)) {
     return;
   }
-  // The number may be a point's again.
+  // The number may be a point's again, when somebody has moved positions with storage.h.
   KV7_PNTINFO info{.APntNum = before.getUniqueId()};
   KV7_ITERATORSTATE state;
   const short handle = storage_.getDbHandle();
@@ -229,7 +221,6 @@ void AbstractPointsC::follow(d_ObjectC& object) const {
 void AbstractPointsC::keep() {
   new_.clear();
   refused_.clear();
-  given_.clear();
   before_.clear();
 }
 

@@ -77,12 +77,12 @@ public:
 
 private:
   struct NoteT {
-    std::uint32_t former, present;
+    std::uint32_t former, present;  // 0: it is a point's own
   };
 
   void follow(d_ObjectC& object) const;
   void listNaming(const d_TransactionC& transaction);
-  void note(std::uint32_t former, std::uint32_t present);  // 0: it is a point's own again
+  void note(std::uint32_t former, std::uint32_t present);
   void set(const NoteT& note);
 
   KV7StorageC& storage_;
@@ -93,7 +93,6 @@ private:
   OrderedSetC<AbstractPointC*> new_;
   OrderedSetC<AbstractPointC*> refused_;
   NumberLinksC present_;       // by former number
-  NumberLinksC given_;         // by the commit under way: what they led to, 0 for nothing
   std::vector<NoteT> before_;  // what the commit under way has changed, as it was
 };
 

@@ -287,6 +287,40 @@ TEST_F(ImportedTest, EachJobKeepsItsAverages) {
   EXPECT_EQ(count<TechnicalPointC>(*office), 3u);
 }
 
+// One was deleted in the field, the first position of the other one moved away in the office: both
+// points have other numbers when they are measured anew.
+TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
+  const auto find = [](OpenJob& job, const wchar_t* id) {
+    const TechPointIdFilterC named(id, false);
+    return d_ExtentC<TechnicalPointC>(&job.database).select_element(&named);
+  };
+  const auto measureAgain = [](OpenJob& job, const d_RefC<TechnicalPointC>& position) {
+    createObject<TechnicalPointC>(&job.database)->setAbstractPoint(position->getAbstractPoint());
+  };
+  inTransaction([&] {
+    for (const wchar_t* const id : {L"DELETED", L"LEFT", L"OTHER"}) {
+      addPoint(field->database, id);
+    }
+  });
+  importPoints(*field, *office, memento);
+  inTransaction([&] {
+    d_RefC<TechnicalPointC> wrong = find(*field, L"DELETED");
+    d_RefC<AbstractPointC> point = wrong->getAbstractPoint();
+    wrong.delete_object();
+    point.delete_object();
+    const d_RefC<TechnicalPointC> first = find(*office, L"LEFT");
+    measureAgain(*office, first);
+    first->setAbstractPoint(find(*office, L"OTHER")->getAbstractPoint());
+  });
+  office->database.close();
+  office->database.open("OFFICE", AS_Read_Write);
+  inTransaction([&] {
+    addPoint(field->database, L"DELETED");
+    measureAgain(*field, find(*field, L"LEFT"));
+  });
+  EXPECT_EQ(importPoints(*field, *office, memento), 2u);
+}
+
 // Another program has left a position whose values can't be read.
 TEST_F(ImportedTest, DamageStopsAtItsRecord) {
   const short handle = KV7StorageC::of(field->database.getRegistryHandle()).getDbHandle();

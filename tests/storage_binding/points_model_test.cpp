@@ -92,18 +92,9 @@ private:
   /// Now and then one that was kept since the point had another number.
   PointRef referenceTo(int point) {
     const auto former = former_.find(point);
-    if (former == former_.end() || stored_.points.count(point) == 0 || below(2) == 0 ||
-        lastOf_[former->second.getObjectId().getUniqueId()] != point) {
-      return PointRef(&load(point));
-    }
-    try {
-      const AbstractPointC* const present = former->second.ptr();
-      if (!present || present->getPointId() != survey_.points[point]) {
-        return PointRef(&load(point));  // another point has the number by now
-      }
-    } catch (const DbErrorC&) {
-    }
-    return former->second;
+    const bool isUsed =
+        former != former_.end() && stored_.points.count(point) != 0 && below(2) != 0;
+    return isUsed ? former->second : PointRef(&load(point));
   }
 
   void change() {
@@ -217,7 +208,6 @@ private:
   void know(int point, const PointRef& reference) {
     points_[point] = reference;
     former_.emplace(point, reference);
-    lastOf_[reference.getObjectId().getUniqueId()] = point;
   }
 
   void compare() {
@@ -266,7 +256,6 @@ private:
   std::map<int, AbstractPointC*> loaded_;  // by the transaction
   std::set<int> isNew_;
   std::map<int, PointRef> points_, former_;
-  std::map<std::uint32_t, int> lastOf_;  // the point that had a number last
   std::map<int, PositionRef> positions_;
 };
 

@@ -224,7 +224,7 @@ private:
     const bool isDeleted = random_() % 8 == 0;
     const short status = storage::onJob(job_, [&](storage::Job& job) {
       return isDeleted ? softDeleteCoordinate(job, coord, leftPoint)
-                       : updateCoordinate(job, coord, {}, leftPoint);
+                       : updateCoordinate(job, coord, {}, leftPoint, random_() % 2 == 0);
     });
     if (!isDone(status)) {
       return;

@@ -510,16 +510,15 @@ void d_TransactionC::replaceAbstractPointReference(d_Ref_AnyC from, d_Ref_AnyC t
 
 void d_TransactionC::renumber(const d_ObjectC::ObjectIdC& from, const d_ObjectC::ObjectIdC& to) {
   d_ObjectC* object = nullptr;
-  const bool isKnown = lookupLoaded(from, object);
+  if (!lookupLoaded(from, object)) {
+    return;
+  }
   if (object) {
     object->setObjectId(to);
-  } else if (Enlisted* const enlisted = find(from.getDatabase())) {
-    ObjectTableC& loaded = enlisted->loaded;
-    loaded.remove(to, nullptr);  // a deleted one had the number
-    if (isKnown) {
-      loaded.remove(from, nullptr);
-      loaded.put(to, nullptr);
-    }
+  } else {  // deleted
+    ObjectTableC& loaded = find(from.getDatabase())->loaded;
+    loaded.remove(from, nullptr);
+    loaded.put(to, nullptr);
   }
 }
 

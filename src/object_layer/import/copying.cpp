@@ -11,11 +11,13 @@
 #include "object_layer/catalogue/control_point_pair.h"
 #include "object_layer/catalogue/transformation.h"
 #include "object_layer/core/database.h"
+#include "object_layer/core/extent.h"
 #include "object_layer/core/generic_result.h"
 #include "object_layer/core/persistent.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/technical_point.h"
+#include "object_layer/survey/technical_point_filters.h"
 #include "object_layer/survey/znt_instrument_setup.h"
 #include "object_layer/survey/znt_measurement.h"
 
@@ -80,6 +82,11 @@ bool CopyingC::canCome(const d_Ref_AnyC& source) {
   return source.IsInDB() && !hasLostItsPoint(*source.resolve());
 }
 
+void CopyingC::lookCloser(bool isOn) {
+  looksCloser_ = isOn;
+  sources_ = isOn ? memento_.listPoints() : JobImportMementoC::Sources();
+}
+
 d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
   d_Ref_AnyC copied = lookUp(source);
   if (copied.is_null()) {
@@ -114,7 +121,7 @@ d_Ref_AnyC CopyingC::lookUp(const d_Ref_AnyC& source) const {
 
 // The storage refuses references to deleted objects, so nobody needs to ask before it does.
 bool CopyingC::isDeleted(const d_Ref_AnyC& counterpart) const {
-  return replacesDeleted_ && !counterpart.IsInDB();
+  return looksCloser_ && !counterpart.IsInDB();
 }
 
 d_Ref_AnyC CopyingC::copy(const d_Ref_AnyC& source) {
@@ -139,9 +146,11 @@ d_Ref_AnyC CopyingC::make(const d_Ref_AnyC& source) {
     }
     return {};
   }
-  if (const d_Ref_AnyC average = findAverage(*original); !average.is_null()) {
-    memento_.note(source, average);
-    return average;
+  const d_Ref_AnyC present =
+      as<AbstractPointC>(*original) ? findPoint(source) : findAverage(*original);
+  if (!present.is_null()) {
+    memento_.note(source, present);
+    return present;
   }
   std::unique_ptr<d_ObjectC> made(original->clone());
   enterObject(*made, destination_);
@@ -162,9 +171,39 @@ d_Ref_AnyC CopyingC::findAverage(const d_ObjectC& original) const {
   if (!position || position->getCoordinateClass() != AverageManagerC::averageClass) {
     return {};
   }
-  const d_RefC<AbstractPointC> point(lookUp(position->getAbstractPoint()));
+  d_RefC<AbstractPointC> point(lookUp(position->getAbstractPoint()));
+  if (!point.IsInDB()) {
+    point = d_RefC<AbstractPointC>(findPoint(position->getAbstractPoint()));
+  }
   return point.IsInDB() ? AverageManagerC().getAveragePoint(&destination_, point->getPointId(), {})
                         : d_Ref_AnyC();
+}
+
+// A point gets another number, here or there, when it is deleted and measured anew, or when its
+// first position moves to another one. What never came, but has the same id, is not that point.
+d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) const {
+  if (!looksCloser_) {
+    return {};
+  }
+  TechPointIdFilterC named(d_RefC<AbstractPointC>(source)->getPointId(), false);
+  TechPointStatusFilterC deletedToo(0, 0);
+  FilterListC<TechnicalPointC> filters;
+  filters.appendFilter(&named);
+  filters.appendFilter(&deletedToo);
+  const auto position = d_ExtentC<TechnicalPointC>(&destination_).select_element(&filters);
+  if (position.is_null()) {
+    return {};
+  }
+  const d_Ref_AnyC found = position->getAbstractPoint();
+  bool hasCome = !lookUp(source).is_null();
+  for (auto [each, end] = sources_.equal_range(found.getObjectId()); each != end; ++each) {
+    const d_ObjectC::ObjectIdC& former = each->second;
+    if (!former.sameDatabaseOrUnset(source.getObjectId()) || d_Ref_AnyC(former).IsInDB()) {
+      return {};
+    }
+    hasCome = true;
+  }
+  return hasCome ? found : d_Ref_AnyC();
 }
 
 d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {

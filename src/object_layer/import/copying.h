@@ -34,8 +34,9 @@ public:
   void bringApplication(const d_Ref_AnyC& source);
   /// Applications that will be brought anyway. Whoever names one brings it, if it has not come yet.
   void announce(std::set<d_ObjectC::ObjectIdC> applications) { coming_ = std::move(applications); }
-  /// While it is on, what a copy names is copied again when somebody has deleted its counterpart.
-  void replaceDeleted(bool isOn) { replacesDeleted_ = isOn; }
+  /// While it is on, what a copy names is copied again when somebody has deleted its counterpart,
+  /// and points that have got other numbers are found by their ids.
+  void lookCloser(bool isOn);
   /// After an error: the copies that still lack something go with their transaction.
   void forgetOpen() noexcept { open_.clear(); }
 
@@ -49,6 +50,7 @@ private:
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
   d_Ref_AnyC make(const d_Ref_AnyC& source);
   d_Ref_AnyC findAverage(const d_ObjectC& original) const;
+  d_Ref_AnyC findPoint(const d_Ref_AnyC& source) const;
   d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
   void fillOpen();
@@ -62,7 +64,8 @@ private:
   std::uint32_t& count_;
   std::vector<Pair> open_;  // copies that still lack their references
   std::set<d_ObjectC::ObjectIdC> coming_;
-  bool replacesDeleted_ = false;
+  bool looksCloser_ = false;
+  JobImportMementoC::Sources sources_;  // while it looks closer
 };
 
 }  // namespace ODM

@@ -29,17 +29,18 @@ public:
         destination_(destination) {}
 
   /// What the work has copied is written and known to the memento afterwards, or neither. The work
-  /// may run twice: what it names of an earlier import may have been deleted since.
+  /// may run twice: what it names of an earlier import may have been deleted since, or be another
+  /// object by now.
   template <class Work>
   void transact(const Work& work) {
-    copying.replaceDeleted(false);
+    copying.lookCloser(false);
     try {
       attempt(work);
     } catch (const DbErrorC& error) {
-      if (error.GetKind() != ERR_Reference_Violated) {
+      if (error.GetKind() != ERR_Reference_Violated && error.GetKind() != ERR_Duplicate_Key) {
         throw;
       }
-      copying.replaceDeleted(true);
+      copying.lookCloser(true);
       attempt(work);
     }
   }

@@ -35,6 +35,16 @@ void JobImportMementoC::clear() {
   notes_.clear();
 }
 
+JobImportMementoC::Sources JobImportMementoC::listPoints() const {
+  Sources points;
+  for (const auto& [id, counterpart] : counterparts_) {
+    if (id.hasClassId(ClassTraits<AbstractPointC>::id)) {
+      points.emplace(counterpart.copy.getObjectId(), id);
+    }
+  }
+  return points;
+}
+
 bool JobImportMementoC::isThrough(const d_Ref_AnyC& application) const {
   const auto found = counterparts_.find(identityOf(application));
   return found != counterparts_.end() && found->second.isThrough;

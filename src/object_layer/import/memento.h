@@ -26,6 +26,10 @@ public:
   void note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination);
   void keepNotes() noexcept;
   void dropNotes() noexcept { notes_.clear(); }
+  /// The abstract points that have come, by their counterparts.
+  using Sources = std::unordered_multimap<d_ObjectC::ObjectIdC, d_ObjectC::ObjectIdC,
+                                          d_ObjectC::ObjectIdC::HashT>;
+  Sources listPoints() const;
   /// Whether an application has come with its references and its whole log.
   bool isThrough(const d_Ref_AnyC& application) const;
   /// Of one that has not come it notes nothing.

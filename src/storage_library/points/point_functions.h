@@ -17,9 +17,10 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
 
 Status updatePointInfo(Job& job, KV7_PNTINFO& info);
 /// A coordinate that moves to another point may have been the home of the old one: `leftPoint` is
-/// then the number that the old one has from now on, else 0.
+/// then the number that the old one has from now on, else 0. It is that of another coordinate, or,
+/// if `isNewHome`, one that no point has had: references to other points can't lead to it.
 Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
-                        std::uint32_t& leftPoint);
+                        std::uint32_t& leftPoint, bool isNewHome = false);
 
 Status deletePointInfo(Job& job, KV7_PNTINFO& info);
 Status deleteCoordinate(Job& job, KV7_COORD& coord);

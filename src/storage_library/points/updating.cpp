@@ -82,14 +82,28 @@ Status moveCodes(Job& job, std::uint32_t from, std::uint32_t to) {
   return Status::ok;
 }
 
+/// A point without its own record gets one that holds nothing else.
+Status addHome(Job& job, const KV7_PNTINFO& point, std::uint32_t& home) {
+  KV7_PNTCOORD alone = {.info = point, .coord = {}};
+  // Not that of a deleted record: results may still name the position that stood there.
+  if (!succeeded(IDX_NextSerial(job.file(pointFile), alone.info.APntNum))) {
+    return Status::invalidData;
+  }
+  alone.info.InfFlg = static_cast<std::uint16_t>((point.InfFlg & ~hasCoordinate) | hasIdentity);
+  StoredRecord record(pointClass());
+  const Status status = record.takeFrom(&alone);
+  home = alone.info.APntNum;
+  return status == Status::ok ? KV7_InsertCurrent(job, record) : status;
+}
+
 /// The old point whose home a coordinate leaves: another record of the point becomes its home, or a
-/// new one that holds nothing else.
+/// new one that holds nothing else, as always if `isNew`.
 Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint32_t>& numbers,
-                std::uint32_t& home) {
+                bool isNew, std::uint32_t& home) {
   const std::uint32_t oldHome = point.APntNum;
-  Status status = Status::ok;
-  bool keepsPositions = false;
   home = 0;
+  Status status = isNew || numbers.size() <= 1 ? addHome(job, point, home) : Status::ok;
+  bool keepsPositions = false;
   for (const std::uint32_t number : numbers) {
     StoredRecord record;
     if (status != Status::ok || number == oldHome) {
@@ -107,20 +121,6 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
       keepsPositions |= (coord.status & isDeleted) == 0;
       status = rewritePoint(job, record);
     }
-  }
-  if (status == Status::ok && home == 0) {
-    KV7_PNTCOORD alone = {.info = point, .coord = {}};
-    // Not that of a deleted record: results may still name the position that stood there.
-    if (!succeeded(IDX_NextSerial(job.file(pointFile), alone.info.APntNum))) {
-      return Status::invalidData;
-    }
-    alone.info.InfFlg = static_cast<std::uint16_t>((point.InfFlg & ~hasCoordinate) | hasIdentity);
-    StoredRecord record(pointClass());
-    status = record.takeFrom(&alone);
-    if (status == Status::ok) {
-      status = KV7_InsertCurrent(job, record);
-    }
-    home = record.number;
   }
   if (status == Status::ok) {
     status = moveCodes(job, oldHome, home);
@@ -234,7 +234,7 @@ Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
 }
 
 Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
-                        std::uint32_t& leftPoint) {
+                        std::uint32_t& leftPoint, bool isNewHome) {
   leftPoint = 0;
   const std::uint32_t number = coord.PntNum;
   StoredRecord record;
@@ -287,7 +287,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     status = moveOnMap(job, before.coord, coord, number);
   }
   if (status == Status::ok && leavesHome) {
-    status = moveHome(job, before.info, changed, leftPoint);
+    status = moveHome(job, before.info, changed, isNewHome, leftPoint);
   }
   if (status == Status::ok) {  // nothing refuses it any more
     status = updateMeasurement(job, before, after.info.PointID, coord, measurement);
