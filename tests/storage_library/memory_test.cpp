@@ -164,7 +164,7 @@ TEST_F(MemoryRunsOut, NothingCountsAsMissing) {
 // A map that is built while memory is short has everything, or there is none.
 TEST_F(MemoryRunsOut, NoMapIsMadeOfSomeRecordsOnly) {
   const Numbers features = {addFeature("a", longLine(3, 1).get()),
-                            addFeature("b", longLine(3, 2).get())};
+                            addFeature("b", longLine(largeLine, 2).get())};
   KV7_FEATUREFILTER filter;
   filter.rectangles[0] = everywhere;
   const int failures = failEach(
