@@ -88,7 +88,6 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
                 std::uint32_t& home) {
   const std::uint32_t oldHome = point.APntNum;
   Status status = Status::ok;
-  bool keepsPositions = false;
   home = 0;
   for (const std::uint32_t number : numbers) {
     StoredRecord record;
@@ -104,7 +103,6 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
                                                  (info.InfFlg & hasCoordinate));
       }
       coord.APntNum = home;
-      keepsPositions |= (coord.status & isDeleted) == 0;
       status = rewritePoint(job, record);
     }
   }
@@ -122,12 +120,7 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
     }
     home = record.number;
   }
-  if (status == Status::ok) {
-    status = moveCodes(job, oldHome, home);
-  }
-  // Without any other position they stay at the one that was measured.
-  return status == Status::ok && keepsPositions ? library().moveCorners(job, oldHome, home)
-                                                : status;
+  return status == Status::ok ? moveCodes(job, oldHome, home) : status;
 }
 
 Status moveOnMap(Job& job, const KV7_COORD& from, const KV7_COORD& to, std::uint32_t number) {
@@ -295,6 +288,12 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (status == Status::ok) {
     dataOf(record).coord = coord;
     status = rewritePoint(job, record);
+  }
+  if (status == Status::ok && moves) {
+    const std::uint32_t left = before.coord.APntNum;
+    const std::uint32_t home = leavesHome ? leftPoint : left;
+    const bool wasDeleted = (before.coord.status & isDeleted) != 0;
+    status = library().leavePoint(job, left, home, wasDeleted ? home : coord.APntNum);
   }
   if (status == Status::ok) {
     status = countAgain(job, before.coord, coord);
