@@ -1,5 +1,7 @@
 // Lines, areas and groups that follow their survey points: what becomes of each kind of segment
 // when points have moved, lost their position or are gone.
+#include <ctime>
+
 #include "storage_library/feature_support.h"
 
 namespace surveyjob::test {
@@ -505,6 +507,24 @@ TEST_F(LockedGeometry, CornersLeaveAPointWithItsLastPosition) {
   expectEndAt(vertex('A', 2 * shift));
   moveToZ(last);
   expectEndAt(vertex('A'));  // Z has the first one
+}
+
+TEST_F(LockedGeometry, ManyPointsAreCorrectedWithoutReadingAllLinesForEach) {
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B B-C");
+  const std::clock_t start = std::clock();
+  for (int i = 0; i < 1'000; ++i) {
+    addFeature(std::to_string(i), line.get(), 4);
+  }
+  const std::clock_t drawn = std::clock();
+  for (int i = 0; i < 200; ++i) {
+    KV7_COORD coord = coordinateOf('A', 0);
+    coord.PntNum = addPoint(std::to_string(i));
+    coord.APntNum = number('Z');
+    EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  }
+  EXPECT_LT(std::clock() - drawn, 5 * (drawn - start));
 }
 
 TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {
