@@ -55,7 +55,7 @@ Status recordsOf(Job& job, std::uint32_t point, const char* pointId,
 /// The codes of a point follow it to its new home.
 Status moveCodes(Job& job, std::uint32_t from, std::uint32_t to) {
   const RecordClass& row = *recordClass(KV7_RECTYPE::CodeInstance);
-  if (job.open(row.file) != Status::ok) {
+  if (!succeeded(job.open(row.file))) {
     return Status::ok;
   }
   KV7_CODE_INSTANCE wanted;
