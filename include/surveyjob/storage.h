@@ -578,8 +578,8 @@ KV7_RECORD_FUNCTIONS(KV7_ROAD_PATHSTATION)
 // says that something is left. Measurements of a coordinate do not keep it.
 //
 // Satellite measurements of a coordinate belong to another program (SDI::VyxMdbInterface): what a
-// caller knows of a new one is passed on, and may be null. So does the place of a coordinate that
-// has one: KV7_Update changes only its point, application, status, averaging status and
+// caller knows of a new one is passed on, and may be null. The place of a coordinate that has one
+// belongs to it, too: KV7_Update changes only the point, application, status, averaging status and
 // variable-length part.
 
 short KV7_Add(short handle, KV7_PNTINFO& point);

@@ -4,6 +4,7 @@
 #include "geometry/parts.h"
 
 #include <algorithm>
+#include <new>
 #include <random>
 
 #include "geometry/object_file.h"
@@ -27,7 +28,11 @@ std::uint32_t newStamp() {
 bool readPart(GMP::DataFileC& file, const StoredParts& parts, std::uint32_t& id,
               std::vector<std::byte>& slice) {
   GMP::DataObjectC object;
-  if (file.GetObjectByID(id, object) < 0 || object.GetSize() <= headSize) {
+  const GMP::ResultT result = file.GetObjectByID(id, object);
+  if (result == GMP::OutOfMemory) {
+    throw std::bad_alloc();
+  }
+  if (result < 0 || object.GetSize() <= headSize) {
     return false;
   }
   slice.resize(object.GetSize());

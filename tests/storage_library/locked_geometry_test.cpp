@@ -1,5 +1,7 @@
 // Lines, areas and groups that follow their survey points: what becomes of each kind of segment
 // when points have moved, lost their position or are gone.
+#include <ctime>
+
 #include "storage_library/feature_support.h"
 
 namespace surveyjob::test {
@@ -468,8 +470,9 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
   expectAt(shift);
 }
 
-// It was measured under the wrong id, and takes the record of the point along.
-TEST_F(LockedGeometry, CornersStayWhenTheFirstMeasurementGoesToAnotherPoint) {
+// What was measured under a wrong id goes to the right one, and may take the record of the point
+// along.
+TEST_F(LockedGeometry, CornersLeaveAPointWithItsLastPosition) {
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
   const GMP::RefCountPtrC<GMP::Polyline2DC> large = new GMP::Polyline2DC(*line);
   draw(*line, "B-A");
@@ -478,16 +481,50 @@ TEST_F(LockedGeometry, CornersStayWhenTheFirstMeasurementGoesToAnotherPoint) {
   }
   const std::array features = {addFeature("line", line.get(), 4),
                                addFeature("large", large.get(), 4)};
+  const auto expectEndAt = [&](const GMP::Point3DC& place) {
+    for (const std::uint32_t each : features) {
+      const Geometry geometry = geometryOf(read(each));
+      EXPECT_EQ(*dynamic_cast<GMP::Polyline2DC&>(*geometry).GetToPoint(), place);
+    }
+  };
+  const auto measureAgain = [&](std::uint32_t point, double shift) {
+    KV7_COORD coord = coordinateOf('A', shift);
+    coord.APntNum = point;
+    EXPECT_EQ(KV7_Add(job, coord, nullptr, nullptr), KV7_OK);
+    return coord;
+  };
+  const auto moveToZ = [&](KV7_COORD coord) {
+    coord.APntNum = number('Z');
+    EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  };
   KV7_COORD first = coordinateOf('A', 0);
-  KV7_COORD second = coordinateOf('A', shift);
-  first.PntNum = second.APntNum = number('A');
-  first.APntNum = number('Z');
-  ASSERT_EQ(KV7_Add(job, second, nullptr, nullptr), KV7_OK);
-  ASSERT_EQ(KV7_Update(job, first, nullptr, nullptr), KV7_OK);
-  for (const std::uint32_t each : features) {
-    const Geometry geometry = geometryOf(read(each));
-    EXPECT_EQ(*dynamic_cast<GMP::Polyline2DC&>(*geometry).GetToPoint(), vertex('A', shift));
+  first.PntNum = number('A');
+  KV7_COORD second = measureAgain(number('A'), shift);
+  moveToZ(first);
+  expectEndAt(vertex('A', shift));
+  const KV7_COORD last = measureAgain(second.PntNum, 2 * shift);
+  ASSERT_EQ(KV7_DelByKey(job, second), KV7_OK);
+  expectEndAt(vertex('A', 2 * shift));
+  moveToZ(last);
+  expectEndAt(vertex('A'));  // Z has the first one
+}
+
+TEST_F(LockedGeometry, ManyPointsAreCorrectedWithoutReadingAllLinesForEach) {
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B B-C");
+  const std::clock_t start = std::clock();
+  for (int i = 0; i < 1'000; ++i) {
+    addFeature(std::to_string(i), line.get(), 4);
   }
+  const std::clock_t drawn = std::clock();
+  for (int i = 0; i < 200; ++i) {
+    KV7_COORD coord = coordinateOf('A', 0);
+    coord.PntNum = addPoint(std::to_string(i));
+    coord.APntNum = number('Z');
+    EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  }
+  EXPECT_LT(std::clock() - drawn, 5 * (drawn - start));
 }
 
 TEST_F(LockedGeometry, ASinglePointStaysWhereItsPlaceIsNotKnown) {

@@ -164,10 +164,53 @@ TEST_F(MemoryRunsOut, NothingCountsAsMissing) {
   }
 }
 
+// The first measurement of a point takes its record along when it goes to another one.
+TEST_F(MemoryRunsOut, APointThatGetsAnotherRecordKeepsCodeAndCorners) {
+  addPoints();
+  KV7_COORD again = coordinateOf('A', 7);
+  again.APntNum = number('A');
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  add(KV7_CODE_INSTANCE{0, 1, 0, number('A'), addCodeDescriptor("code"), 0});
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "B-A");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  const auto move = [&](std::uint32_t position, std::uint32_t point) {
+    KV7_COORD coord = coordinateOf('A', position == again.PntNum ? 7 : 0);
+    coord.PntNum = position;
+    coord.APntNum = point;
+    return KV7_Update(job, coord, nullptr, nullptr);
+  };
+  std::uint32_t home = number('A');
+  const int failures = failEach(
+      [&] {
+        {
+          const EnoughMemory enough;
+          EXPECT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
+        }
+        return move(home, number('Z'));
+      },
+      [&](short status) {
+        KV7_CODE_INSTANCE code;
+        KV7_ITERATORSTATE state = {.index = 19};
+        EXPECT_EQ(KV7_Read(job, code, state, KV7_SEQUENCE::First, 0), KV7_OK);
+        const std::uint32_t left = std::exchange(home, code.CInstONum);
+        EXPECT_EQ(home == left, status != KV7_OK);
+        KV7_PNTCOORD main;
+        EXPECT_EQ(KV7_GetMain(job, "A", main), KV7_OK);
+        const Geometry geometry = geometryOf(read(feature));
+        const auto end = dynamic_cast<const GMP::Polyline2DC&>(*geometry).GetToPoint();
+        EXPECT_EQ(end->GetVertex().GetX(), main.coord.Y);
+        if (status == KV7_OK) {  // an allocation that is not needed: the other one is the first now
+          EXPECT_EQ(move(left, home), KV7_OK);
+        }
+      });
+  EXPECT_GT(failures, 50);
+}
+
 // A map that is built while memory is short has everything, or there is none.
 TEST_F(MemoryRunsOut, NoMapIsMadeOfSomeRecordsOnly) {
   const Numbers features = {addFeature("a", longLine(3, 1).get()),
-                            addFeature("b", longLine(3, 2).get())};
+                            addFeature("b", longLine(largeLine, 2).get())};
   KV7_FEATUREFILTER filter;
   filter.rectangles[0] = everywhere;
   const int failures = failEach(

@@ -29,8 +29,8 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
 /// coordinates, which come and go.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
-/// Lines, areas and groups that name a point by its record follow it to another one.
-Status moveCorners(Job& job, std::uint32_t from, std::uint32_t to);
+/// See Library.
+Status leavePoint(Job& job, std::uint32_t point, std::uint32_t home, std::uint32_t next);
 
 // ---- What these are made of. All of it raises std::bad_alloc: what the geometry library leaves
 // null for want of memory must not pass for a part that a geometry does not have.

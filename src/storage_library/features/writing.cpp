@@ -90,6 +90,69 @@ Status onMap(Status status) {
   return status == Status::spatialIndexRefused ? Status::invalidData : status;
 }
 
+/// Nothing tells who has a corner at a point but the geometries themselves. They are read once for
+/// many points: who takes this from the job puts it back, with the mark of the file.
+Job::Corners takeCorners(Job& job) {
+  const RecordClass& row = featureClass();
+  IDX_FILE& file = job.file(row);
+  Job::Corners corners = std::exchange(job.corners, {});
+  if (corners.changeMark == IDX_GetChangeMark(file)) {
+    return corners;
+  }
+  corners = {};
+  for (auto step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first); isAtEntry(step);
+       step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    StoredRecord record;
+    StoredGeometry stored;
+    if (standsOnClass(job, row) && succeeded(KV7_FetchRecord(job, row, true, record)) &&
+        (record.as<FeatureRecord>().data.status & isLocked) != 0 &&
+        succeeded(stored.read(job, record))) {
+      (void)withIds(stored.geometry, [&](std::int32_t id) {
+        corners.features.emplace(id, record.number);
+        return id;
+      });
+    }
+  }
+  return corners;
+}
+
+Status moveCorners(Job& job, std::uint32_t from, std::uint32_t to) {
+  if (!succeeded(job.open(featureFile))) {
+    return Status::ok;
+  }
+  Job::Corners corners = takeCorners(job);
+  auto& features = corners.features;
+  for (auto next = features.lower_bound({from, 0}); next != features.end() && next->first == from;
+       next = features.erase(next)) {
+    StoredRecord record;
+    StoredGeometry old;
+    GeometryParts parts;
+    Stream stream;
+    Status status = KV7_ReadByKey(job, KV7_RECTYPE::Feature, next->second, record, true);
+    if (status == Status::ok) {
+      status = old.read(job, record);
+    }
+    if (status == Status::ok) {
+      const Geometry geometry = withIds(old.geometry, [&](std::int32_t id) {
+        return id == static_cast<std::int32_t>(from) ? static_cast<std::int32_t>(to) : id;
+      });
+      status = KV7_StoreFeatureParts(job, geometry, true, parts, stream);
+    }
+    if (status == Status::ok) {
+      std::swap<Part>(record.as<FeatureRecord>().geometry, stream);
+      status = KV7_RewriteCurrent(job, record);
+    }
+    if (status != Status::ok) {
+      return status;
+    }
+    removeAfterwards(job, old.parts);
+    features.emplace(to, next->second);
+  }
+  corners.changeMark = IDX_GetChangeMark(job.file(featureFile));
+  job.corners = std::move(corners);
+  return Status::ok;
+}
+
 }  // namespace
 
 Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
@@ -223,52 +286,14 @@ Status deleteFeature(Job& job, std::uint32_t number) {
   return Status::ok;
 }
 
-// Nothing tells who names a point but the geometries themselves.
-Status moveCorners(Job& job, std::uint32_t from, std::uint32_t to) {
-  const RecordClass& row = featureClass();
-  if (job.open(row.file) != Status::ok) {
-    return Status::ok;
+Status leavePoint(Job& job, std::uint32_t point, std::uint32_t home, std::uint32_t next) {
+  GMP::Point3DC place;
+  const Status status = SurveyPoints(job, nullptr).read(home, place);
+  if (status != Status::ok && status != Status::notFound) {
+    return status;
   }
-  IDX_FILE& file = job.file(row);
-  for (auto step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first); isAtEntry(step);
-       step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
-    if (!standsOnClass(job, row)) {
-      continue;
-    }
-    StoredRecord record;
-    StoredGeometry old;
-    Status status = KV7_FetchRecord(job, row, true, record);
-    if (status == Status::ok && (record.as<FeatureRecord>().data.status & isLocked) != 0) {
-      status = old.read(job, record);
-    }
-    if (status == Status::noMemory) {
-      return status;
-    }
-    if (status != Status::ok || !old.geometry) {
-      continue;
-    }
-    bool isNamed = false;
-    const Geometry geometry = withIds(old.geometry, [&](std::int32_t id) {
-      const bool isFrom = id == static_cast<std::int32_t>(from);
-      isNamed |= isFrom;
-      return isFrom ? static_cast<std::int32_t>(to) : id;
-    });
-    if (!isNamed) {
-      continue;
-    }
-    GeometryParts parts;
-    Stream stream;
-    status = KV7_StoreFeatureParts(job, geometry, true, parts, stream);
-    if (status == Status::ok) {
-      std::swap<Part>(record.as<FeatureRecord>().geometry, stream);
-      status = KV7_RewriteCurrent(job, record);
-    }
-    if (status != Status::ok) {
-      return status;
-    }
-    removeAfterwards(job, old.parts);
-  }
-  return Status::ok;
+  const std::uint32_t now = status == Status::ok ? home : next;
+  return now == point ? Status::ok : moveCorners(job, point, now);
 }
 
 }  // namespace surveyjob::storage

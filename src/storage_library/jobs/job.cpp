@@ -378,6 +378,7 @@ Status Job::close(int number) {
   lastDelivery_.fill({});
   lastNamed_.fill({});
   namedNumbers.clear();
+  corners = {};
   return IDX_Close(file) == engine::Status::ok || mayLose ? Status::ok : Status::cannotClose;
 }
 

@@ -27,6 +27,7 @@
 #include <memory>
 #include <new>
 #include <optional>
+#include <set>
 #include <string>
 #include <type_traits>
 #include <unordered_set>
@@ -155,6 +156,13 @@ public:
     std::unordered_set<std::uint32_t> numbers;
   };
   std::map<std::pair<KV7_RECTYPE, KV7_RECTYPE>, NamedNumbers> namedNumbers;
+  /// Which features have a corner at which point, once a position has left some point. It holds as
+  /// long as the mark of the feature file is the same.
+  struct Corners {
+    std::uint64_t changeMark = 0;
+    std::set<std::pair<std::uint32_t, std::uint32_t>> features;  // the number of the point first
+  };
+  Corners corners;
   /// The class that a refused record names in vain, or that still names a record to be deleted.
   KV7_RECTYPE violatedRelation{};
 

@@ -55,7 +55,7 @@ Status recordsOf(Job& job, std::uint32_t point, const char* pointId,
 /// The codes of a point follow it to its new home.
 Status moveCodes(Job& job, std::uint32_t from, std::uint32_t to) {
   const RecordClass& row = *recordClass(KV7_RECTYPE::CodeInstance);
-  if (job.open(row.file) != Status::ok) {
+  if (!succeeded(job.open(row.file))) {
     return Status::ok;
   }
   KV7_CODE_INSTANCE wanted;
@@ -103,7 +103,6 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
   const std::uint32_t oldHome = point.APntNum;
   home = 0;
   Status status = isNew || numbers.size() <= 1 ? addHome(job, point, home) : Status::ok;
-  bool keepsPositions = false;
   for (const std::uint32_t number : numbers) {
     StoredRecord record;
     if (status != Status::ok || number == oldHome) {
@@ -118,16 +117,10 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
                                                  (info.InfFlg & hasCoordinate));
       }
       coord.APntNum = home;
-      keepsPositions |= (coord.status & isDeleted) == 0;
       status = rewritePoint(job, record);
     }
   }
-  if (status == Status::ok) {
-    status = moveCodes(job, oldHome, home);
-  }
-  // Without any other position they stay at the one that was measured.
-  return status == Status::ok && keepsPositions ? library().moveCorners(job, oldHome, home)
-                                                : status;
+  return status == Status::ok ? moveCodes(job, oldHome, home) : status;
 }
 
 Status moveOnMap(Job& job, const KV7_COORD& from, const KV7_COORD& to, std::uint32_t number) {
@@ -295,6 +288,12 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (status == Status::ok) {
     dataOf(record).coord = coord;
     status = rewritePoint(job, record);
+  }
+  if (status == Status::ok && moves) {
+    const std::uint32_t left = before.coord.APntNum;
+    const std::uint32_t home = leavesHome ? leftPoint : left;
+    const bool wasDeleted = (before.coord.status & isDeleted) != 0;
+    status = library().leavePoint(job, left, home, wasDeleted ? home : coord.APntNum);
   }
   if (status == Status::ok) {
     status = countAgain(job, before.coord, coord);
