@@ -21,7 +21,7 @@ struct Start {
   ~Start() {
     if (!surveyjob::storage::library().jobs.empty()) {
       if (ODM::NamedMutexC* const mutex = ODM::getStorageMutex()) {
-        mutex->lock(ODM::lockTimeout);
+        mutex->shutOutOtherTasks();
       }
     }
   }

@@ -9,6 +9,7 @@
 #include <map>
 #include <mutex>
 
+#include "platform/process.h"
 #include "platform/shared.h"
 
 namespace surveyjob::platform {
@@ -110,6 +111,7 @@ struct NamedMutex::State {
   std::unique_ptr<SharedMemory> memory = std::make_unique<SharedMemory>();
   Pair* pair = nullptr;
   std::atomic<std::uint64_t> owner{0};  // the thread of this process that holds the mutex
+  std::atomic<std::uint64_t> last{0};   // the only one that may still have it; 0: all may
   std::uint32_t levels = 0;             // changed only by the owner
 };
 
@@ -148,8 +150,13 @@ MutexResult NamedMutex::lock(std::uint32_t timeout) {
     pthread_mutex_unlock(&state.pair->gate);
   }
   if (result == MutexResult::acquired) {
-    state.owner.store(self, std::memory_order_relaxed);
+    state.owner = self;  // before the look at `last`: who sets that looks here next
     state.levels = 1;
+    if (const std::uint64_t last = state.last; last != 0 && last != self) {
+      unlock();
+      sleepMilliseconds(timeout);
+      result = MutexResult::timedOut;
+    }
   }
   return result;
 }
@@ -159,10 +166,22 @@ bool NamedMutex::unlock() {
     return false;
   }
   if (--state_->levels == 0) {
-    state_->owner.store(0, std::memory_order_relaxed);
+    state_->owner.store(0, std::memory_order_release);
     pthread_mutex_unlock(&state_->pair->mutex);
   }
   return true;
+}
+
+void NamedMutex::shutOutOtherThreads(std::uint32_t timeout) {
+  if (!state_) {
+    return;
+  }
+  state_->last = thisThread();
+  // Without an owner it is another process that has it.
+  while (lock(1) == MutexResult::timedOut && state_->owner != 0 && timeout > 0) {
+    --timeout;
+  }
+  unlock();
 }
 
 }  // namespace surveyjob::platform

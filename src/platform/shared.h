@@ -42,6 +42,9 @@ public:
   MutexResult lock(std::uint32_t timeout = waitForever);
   /// Releases one level. False, and nothing happens, when the calling thread does not hold it.
   bool unlock();
+  /// For the end of a process: waits until none of its other threads holds the mutex. From now on
+  /// these wait for it in vain. Other processes go on, and nobody waits for them.
+  void shutOutOtherThreads(std::uint32_t timeout);
 
 private:
   struct State;

@@ -47,6 +47,7 @@ if ("$work/build/objects" change "$work/jobs/") 2>"$work/killed" || [ $? != 137 
   exit 1
 fi
 "$work/build/objects" read "$work/jobs/"
+"$work/build/objects" leave "$work/jobs/"
 if command -v clang++ >/dev/null; then  # which reads templates in its own way
   clang++ -std=c++20 -isystem "$work/prefix/include" -fsyntax-only "$2/program.cpp"
 fi

@@ -1,13 +1,15 @@
-// Three runs of a program on one job: `write` commits objects, `change` is killed before it has
-// committed its changes, `read` finds what the first one has left.
-// Usage: objects write|change|read DIRECTORY
+// Runs of a program on one job: `write` commits objects, `change` is killed before it has committed
+// its changes, `read` finds what the first one has left, `leave` ends while its tasks commit.
+// Usage: objects write|change|read|leave DIRECTORY
 #include <surveyjob/surveyjob.h>
 
+#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <cwchar>
+#include <thread>
 
 using namespace ODM;
 
@@ -82,6 +84,21 @@ void read(DbDatabaseC& database) {
          "the job has changed");
 }
 
+[[noreturn]] void leave(DbDatabaseC& database) {
+  for (int task = 0; task < 4; ++task) {
+    std::thread([&database] {
+      for (;;) {
+        DbTransactionC transaction;
+        transaction.Begin();
+        write(database);
+        transaction.Commit();
+      }
+    }).detach();
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  std::exit(0);
+}
+
 }  // namespace
 
 int main(int, char** arguments) {
@@ -95,6 +112,9 @@ int main(int, char** arguments) {
   DbDatabaseC database;
   database.UseConnection(&connection);
   database.Open("BRIDGE", AS_Read_Write);
+  if (std::strcmp(run, "leave") == 0) {
+    leave(database);
+  }
   DbTransactionC transaction;
   transaction.Begin();
   if (std::strcmp(run, "write") == 0) {

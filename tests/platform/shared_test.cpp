@@ -87,6 +87,26 @@ TEST(Shared, IsFreeAgainWhenItsHolderWasKilled) {
   EXPECT_EQ(std::count(data, data + tableSize, 0), static_cast<std::ptrdiff_t>(tableSize));
 }
 
+TEST(Shared, AtTheEndOfAProcessItsOtherThreadsAreOutAndOtherProcessesGoOn) {
+  NamedMutex mutex("held");
+  ASSERT_EQ(mutex.lock(), MutexResult::acquired);
+  std::atomic<bool> isDone = false;
+  std::thread last([&] {
+    mutex.shutOutOtherThreads(60'000);
+    EXPECT_TRUE(isDone);
+    ChildProcess child(holder, {test::testDirectory()});
+    EXPECT_TRUE(child.waitForCounter(0, 1));
+    const auto start = Clock::now();
+    mutex.shutOutOtherThreads(60'000);
+    EXPECT_LT(Clock::now() - start, std::chrono::seconds(30));
+  });
+  sleepMilliseconds(20);
+  isDone = true;
+  mutex.unlock();
+  last.join();
+  EXPECT_EQ(mutex.lock(1), MutexResult::timedOut);
+}
+
 // Opens the memory when told to, adds 1 to it and leaves.
 const ChildProgram starter("starter", [](ChildContext& context) {
   context.counters[0] = 1;

@@ -168,9 +168,11 @@ TEST(Sharing, WritersAndReadersLoseNothing) {
     compare(file, writers);
   }
   for (Writer& writer : writers) {
+    EXPECT_TRUE(writer.process->waitForCounter(0, 100)) << "the others keep a writer out";
+  }
+  for (Writer& writer : writers) {
     writer.process->counter(1) = 1;
     EXPECT_EQ(writer.process->wait(), 0);
-    EXPECT_GT(writer.done, 100U);
   }
   compare(file, writers);
 }

@@ -84,6 +84,12 @@ void NamedMutexC::unlockAll(std::uint16_t& count, std::uint32_t& timeout) {
   }
 }
 
+void NamedMutexC::shutOutOtherTasks() {
+  if (mutex_) {
+    mutex_->shutOutOtherThreads(lockTimeout);
+  }
+}
+
 NamedMutexC* getTransactionMutex() {
   static constinit std::atomic<NamedMutexC*> place;
   return mutexAt(place, "ODM_TRANSACTION_MX");

@@ -34,6 +34,8 @@ public:
   /// Releases all levels of the calling task and says how many there were and how long the last
   /// successful lock would have waited. Without any it changes nothing.
   void unlockAll(std::uint16_t& count, std::uint32_t& timeout);
+  /// For the end of a process: its other tasks leave the mutex and never get it again.
+  void shutOutOtherTasks();
 
 private:
   std::string name_;
