@@ -251,15 +251,19 @@ protected:
     }
   }
 
-  /// The text of what stands there. A vertex that is not where its point is now is a '?'.
+  /// The text of what stands there. A vertex that is not where its point is now is a '?'; one with
+  /// the number of another coordinate is known by its place.
   std::string textOf(const GMP::PathC& path, double shift = 0) const {
     const auto name = [&](const GMP::Point3DC& point) {
+      char found = '!';
       for (const char* letter = letters; *letter != 0; ++letter) {
+        const bool isThere = point == vertex(*letter, shift);
         if (static_cast<std::int32_t>(number(*letter)) == point.GetVertex().GetID()) {
-          return point == vertex(*letter, shift) ? *letter : '?';
+          return isThere ? *letter : '?';
         }
+        found = isThere ? *letter : found;
       }
-      return '!';
+      return found;
     };
     std::string text;
     GMP::RefCountPtrC<GMP::SegmentC> segment;

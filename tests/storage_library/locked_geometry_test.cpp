@@ -405,15 +405,27 @@ TEST_F(LockedGeometry, VerticesFollowTheMainCoordinate) {
   better.coordinateClass = '!';  // goes before the measured one
   ASSERT_EQ(KV7_Add(job, better, nullptr, nullptr), KV7_OK);
   ASSERT_NE(better.PntNum, number('B'));
-  GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
-  draw(*line, "A-B B-C");
-  for (int i = 0; i < 2; ++i) {  // the new name leads to the same place
-    EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
+  const auto expectBetter = [&](const GMP::SegmentCollectionC& figure) {
     GMP::RefCountPtrC<GMP::SegmentC> segment;
-    ASSERT_GE(line->GetSegment(0, segment), 0);
+    ASSERT_GE(figure.GetSegment(0, segment), 0);
     const auto end = segment->GetToPoint();
     EXPECT_EQ(*end, vertex('B', shift));
     EXPECT_EQ(end->GetVertex().GetID(), static_cast<std::int32_t>(better.PntNum));
+  };
+  GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  GMP::RefCountPtrC<GMP::Area2DC> area = new GMP::Area2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B B-C");
+  draw(*area, "A-B B-C C-A");
+  for (int i = 0; i < 2; ++i) {  // the new name leads to the same place
+    EXPECT_EQ(FeatureDataC().UpdateLockedPolyline(job, line), 0);
+    EXPECT_EQ(FeatureDataC().UpdateLockedArea(job, area), 0);
+    expectBetter(*line);
+    expectBetter(*area);
+  }
+  // Stored figures name the points. Nothing has moved since, and they are read as they were.
+  for (const std::uint32_t each :
+       {addFeature("line", line.get(), 4), addFeature("area", area.get(), 4)}) {
+    expectBetter(dynamic_cast<GMP::SegmentCollectionC&>(*geometryOf(read(each))));
   }
 }
 

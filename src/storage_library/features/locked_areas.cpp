@@ -151,6 +151,7 @@ Status updateLockedGeometry(Job& job, GMP::RingC& ring) {
   SurveyPoints points(job, reference.get());
   GMP::RingC updated = ring;
   update(points, updated);
+  nameMainCoordinates(points, updated);
   if (!points.hasObstacle()) {
     ring = updated;
   }
@@ -170,6 +171,7 @@ Status updateLockedGeometry(Job& job, GMP::Area2DC& area) {
       ++i;
     }
   }
+  nameMainCoordinates(points, updated);
   if (!points.hasObstacle()) {
     area = updated;
   }

@@ -66,6 +66,14 @@ bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path) {
   return false;
 }
 
+void nameMainCoordinates(SurveyPoints& points, GMP::SegmentCollectionC& segments) {
+  geometry::Access::changeIds(segments, [&](std::int32_t id) {
+    GMP::Point3DC vertex;
+    vertex.GetVertex().SetID(id);
+    return points.of(vertex).point.GetVertex().GetID();
+  });
+}
+
 std::vector<const SurveyPoint*> pointsOf(const GMP::MultipointCurveC& curve, SurveyPoints& points) {
   std::vector<const SurveyPoint*> found;
   GMP::Point3DC vertex;

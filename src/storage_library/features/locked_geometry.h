@@ -47,6 +47,9 @@ Vertex middleOf(const GMP::CircularArcC& arc);
 
 /// Whether a point of a path is not where the path has it.
 bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path);
+/// Vertices that have stayed where they are name their points, as they are stored; who reads them
+/// finds the main coordinates, as at those that have moved.
+void nameMainCoordinates(SurveyPoints& points, GMP::SegmentCollectionC& segments);
 /// The points between the ends of a curve.
 std::vector<const SurveyPoint*> pointsOf(const GMP::MultipointCurveC& curve, SurveyPoints& points);
 /// A curve with these ends.

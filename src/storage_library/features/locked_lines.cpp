@@ -254,6 +254,8 @@ Status updateLockedGeometry(Job& job, GMP::Polyline2DC& line) {
     if (!points.hasObstacle()) {
       line = updated;  // a 3D line keeps its vertical alignment
     }
+  } else {
+    nameMainCoordinates(points, line);
   }
   return points.status();
 }
