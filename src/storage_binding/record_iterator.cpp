@@ -100,18 +100,19 @@ short KV7RecordIteratorC::readFromIndex(Job& job, short handle, KV7_SEQUENCE seq
   if (record_) {
     next->takePlain(*record_);
   }
-  KV7_ITERATORSTATE state = state_;
   if (goesInCircles(job, sequence)) {
     return KV7_INVALID_DATA;
   }
+  const KV7_ITERATORSTATE before = state_;
   job.border = isCurrent ? nullptr : border();
-  const short status = stored_->record.read(handle, next->data(), state, sequence, scanAllowance);
+  // By the place of its state the library knows the iteration that it has served last.
+  const short status = stored_->record.read(handle, next->data(), state_, sequence, scanAllowance);
   job.border = nullptr;
   if (isDelivered(status)) {
-    state_ = state;
     record_ = std::move(next);
     return delivered(status);
   }
+  state_ = before;
   if (status == KV7_NO_MORE_RECORDS) {
     if (isCurrent) {
       return KV7_SCAN_ALLOWANCE_USED;  // the filter has rejected it
