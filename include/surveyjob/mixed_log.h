@@ -57,8 +57,9 @@ public:
   DbMixedLogC& operator=(const DbMixedLogC& other);
   ~DbMixedLogC() override;
 
-  /// Of items with the same time free codes come first, or last. Points that were deleted from the
-  /// log are left out unless they are included. The tester may be null and must outlive the walk.
+  /// Of items with the same time free codes come first, or last. Averages are left out, and so are
+  /// points that were deleted from the log unless they are included. The tester may be null and
+  /// must outlive the walk.
   void SetupIterator(DbMixedLogIteratorC& iterator, bool returnFreeCodesLast,
                      SortorderEnumT sortOrder, bool includeLogDeletedPoints,
                      DbAbortTesterI* tester) const;
