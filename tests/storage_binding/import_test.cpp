@@ -287,8 +287,8 @@ TEST_F(ImportedTest, EachJobKeepsItsAverages) {
   EXPECT_EQ(count<TechnicalPointC>(*office), 3u);
 }
 
-// One was deleted in the field, the first position of the other one moved away in the office: both
-// points have other numbers when they are measured anew.
+// One was deleted in the field, the first position of another one moved away in the office, that of
+// the third one in both jobs: all have other numbers when they are measured anew.
 TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
   const auto find = [](OpenJob& job, const wchar_t* id) {
     const TechPointIdFilterC named(id, false);
@@ -297,8 +297,13 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
   const auto measureAgain = [](OpenJob& job, const d_RefC<TechnicalPointC>& position) {
     createObject<TechnicalPointC>(&job.database)->setAbstractPoint(position->getAbstractPoint());
   };
+  const auto moveFirst = [&](OpenJob& job, const wchar_t* id) {
+    const d_RefC<TechnicalPointC> first = find(job, id);
+    measureAgain(job, first);
+    first->setAbstractPoint(find(job, L"OTHER")->getAbstractPoint());
+  };
   inTransaction([&] {
-    for (const wchar_t* const id : {L"DELETED", L"LEFT", L"OTHER"}) {
+    for (const wchar_t* const id : {L"DELETED", L"LEFT", L"CORRECTED", L"OTHER"}) {
       addPoint(field->database, id);
     }
   });
@@ -308,9 +313,9 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
     d_RefC<AbstractPointC> point = wrong->getAbstractPoint();
     wrong.delete_object();
     point.delete_object();
-    const d_RefC<TechnicalPointC> first = find(*office, L"LEFT");
-    measureAgain(*office, first);
-    first->setAbstractPoint(find(*office, L"OTHER")->getAbstractPoint());
+    moveFirst(*office, L"LEFT");
+    moveFirst(*office, L"CORRECTED");
+    moveFirst(*field, L"CORRECTED");
   });
   office->database.close();
   office->database.open("OFFICE", AS_Read_Write);
@@ -318,7 +323,7 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
     addPoint(field->database, L"DELETED");
     measureAgain(*field, find(*field, L"LEFT"));
   });
-  EXPECT_EQ(importPoints(*field, *office, memento), 2u);
+  EXPECT_EQ(importPoints(*field, *office, memento), 3u);
 }
 
 // Another program has left a position whose values can't be read.

@@ -1,5 +1,6 @@
 #include "object_layer/import/copying.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <memory_resource>
 #include <type_traits>
@@ -84,7 +85,7 @@ bool CopyingC::canCome(const d_Ref_AnyC& source) {
 
 void CopyingC::lookCloser(bool isOn) {
   looksCloser_ = isOn;
-  sources_ = isOn ? memento_.listPoints() : JobImportMementoC::Sources();
+  known_ = isOn ? memento_.listPoints() : JobImportMementoC::PointsT();
 }
 
 d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
@@ -185,7 +186,8 @@ d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) const {
   if (!looksCloser_) {
     return {};
   }
-  TechPointIdFilterC named(d_RefC<AbstractPointC>(source)->getPointId(), false);
+  const wchar_t* const pointId = d_RefC<AbstractPointC>(source)->getPointId();
+  TechPointIdFilterC named(pointId, false);
   TechPointStatusFilterC deletedToo(0, 0);
   FilterListC<TechnicalPointC> filters;
   filters.appendFilter(&named);
@@ -195,10 +197,14 @@ d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) const {
     return {};
   }
   const d_Ref_AnyC found = position->getAbstractPoint();
-  bool hasCome = !lookUp(source).is_null();
-  for (auto [each, end] = sources_.equal_range(found.getObjectId()); each != end; ++each) {
-    const d_ObjectC::ObjectIdC& former = each->second;
-    if (!former.sameDatabaseOrUnset(source.getObjectId()) || d_Ref_AnyC(former).IsInDB()) {
+  const auto isOfSource = [&](const auto& known) {
+    return known.second.sameDatabaseOrUnset(source.getObjectId());
+  };
+  const auto [from, to] = known_.byPointId.equal_range(pointId);
+  bool hasCome = !lookUp(source).is_null() || std::any_of(from, to, isOfSource);
+  for (auto [each, end] = known_.byCounterpart.equal_range(found.getObjectId()); each != end;
+       ++each) {
+    if (!isOfSource(*each) || d_Ref_AnyC(each->second).IsInDB()) {
       return {};
     }
     hasCome = true;

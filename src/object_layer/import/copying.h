@@ -65,7 +65,7 @@ private:
   std::vector<Pair> open_;  // copies that still lack their references
   std::set<d_ObjectC::ObjectIdC> coming_;
   bool looksCloser_ = false;
-  JobImportMementoC::Sources sources_;  // while it looks closer
+  JobImportMementoC::PointsT known_;  // while it looks closer
 };
 
 }  // namespace ODM

@@ -1,5 +1,7 @@
 #include "object_layer/import/memento.h"
 
+#include "object_layer/survey/abstract_point.h"
+
 namespace ODM {
 
 namespace {
@@ -35,11 +37,12 @@ void JobImportMementoC::clear() {
   notes_.clear();
 }
 
-JobImportMementoC::Sources JobImportMementoC::listPoints() const {
-  Sources points;
+JobImportMementoC::PointsT JobImportMementoC::listPoints() const {
+  PointsT points;
   for (const auto& [id, counterpart] : counterparts_) {
     if (id.hasClassId(ClassTraits<AbstractPointC>::id)) {
-      points.emplace(counterpart.copy.getObjectId(), id);
+      points.byCounterpart.emplace(counterpart.copy.getObjectId(), id);
+      points.byPointId.emplace(counterpart.pointId, id);
     }
   }
   return points;
@@ -58,7 +61,10 @@ void JobImportMementoC::setThrough(const d_Ref_AnyC& application) {
 }
 
 void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination) {
-  notes_.emplace(identityOf(source), destination);
+  CounterpartT& noted = notes_.emplace(identityOf(source), destination).first->second;
+  if (source.getObjectId().hasClassId(ClassTraits<AbstractPointC>::id)) {
+    noted.pointId = d_RefC<AbstractPointC>(source)->getPointId();
+  }
   if (const std::size_t all = counterparts_.size() + notes_.size();
       all > counterparts_.max_load_factor() * counterparts_.bucket_count()) {
     counterparts_.reserve(2 * all);  // keepNotes needs the room

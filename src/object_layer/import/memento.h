@@ -1,6 +1,8 @@
 // What one import run has copied so far.
 #pragma once
 
+#include <map>
+#include <string>
 #include <unordered_map>
 
 #include "object_layer/core/object.h"
@@ -26,10 +28,13 @@ public:
   void note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination);
   void keepNotes() noexcept;
   void dropNotes() noexcept { notes_.clear(); }
-  /// The abstract points that have come, by their counterparts.
-  using Sources = std::unordered_multimap<d_ObjectC::ObjectIdC, d_ObjectC::ObjectIdC,
-                                          d_ObjectC::ObjectIdC::HashT>;
-  Sources listPoints() const;
+  /// The abstract points that have come.
+  struct PointsT {
+    std::unordered_multimap<d_ObjectC::ObjectIdC, d_ObjectC::ObjectIdC, d_ObjectC::ObjectIdC::HashT>
+        byCounterpart;
+    std::multimap<std::wstring, d_ObjectC::ObjectIdC> byPointId;  // as it was then
+  };
+  PointsT listPoints() const;
   /// Whether an application has come with its references and its whole log.
   bool isThrough(const d_Ref_AnyC& application) const;
   /// Of one that has not come it notes nothing.
@@ -40,6 +45,7 @@ private:
     explicit CounterpartT(const d_Ref_AnyC& reference) : copy(reference) {}
 
     d_Ref_AnyC copy;
+    std::wstring pointId;  // of an abstract point, when it came
     bool isThrough = false;
   };
   using Counterparts =
