@@ -173,7 +173,11 @@ bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
 // Without this, who looks for one of a million would read them all. One that is alone is handed out
 // at once. False: reading all costs less, or is the only way, as where there is no map.
 bool KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
-  const std::size_t many = selection_->areFew() ? 10'000 : 1'000;
+  std::uint32_t many = 10'000;
+  if (!selection_->areFew()) {  // a list pays only for a small part of all
+    (void)KV7_GetNumRec(handle, stored_->record.type, many);
+    many = std::min(many / 8, 1'000U);
+  }
   std::vector<std::uint32_t> numbers;
   const auto list = [&](KV7RecordIteratorC few) {
     short status = few.read(handle, KV7_SEQUENCE::First);

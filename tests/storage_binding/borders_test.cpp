@@ -119,7 +119,7 @@ TEST_F(BordersTest, HoldWhileRecordsChange) {
   for (int step = 0; step < 10'000; ++step) {
     const auto any = all.empty() ? all.end() : std::next(all.begin(), random() % all.size());
     KV7_FREECODE code;
-    code.AplNum = applications[random() % 4];
+    code.AplNum = applications[random() % 32 / 10];  // the last one has few
     code.Time = static_cast<double>(random() % 12);
     const std::uint32_t choice = random() % 20;
     if (all.size() < 10 || (choice < 2 && all.size() < 60)) {
@@ -134,7 +134,7 @@ TEST_F(BordersTest, HoldWhileRecordsChange) {
       all.erase(any);
     } else if (choice == 6 || walks.empty()) {
       const auto selection = std::make_shared<SelectionC>(codes);
-      const std::uint32_t application = random() % 3 != 0 ? code.AplNum : 0;
+      const std::uint32_t application = random() % 3 != 0 ? applications[random() % 4] : 0;
       if (application != 0) {
         selection->parent<&KV7_FREECODE::AplNum>(application);
       }

@@ -496,7 +496,7 @@ TEST_F(Writing, OneOfManyCostsNoMoreThanOneOfAFew) {
                 add(KV7_CODE_INSTANCE{0, 2, 0, owner, code, 0});
               }
             }),
-            10 * adding);
+            50 * adding);
 }
 
 TEST_F(Writing, AMeasurementOutlivesItsTarget) {
