@@ -98,13 +98,13 @@ std::string Job::controlFile() const {
   return jobPath(directory, project.name, "XCF");
 }
 
-// From a medium that is away no file is missing.
+// From a medium that is away no file is missing. Its folder may be there, empty.
 void Job::lookForFile(int number) {
   if (state(number) != FileState::open) {
     std::uint64_t size = 0;
     const FileError error = platform::fileSize(path(number), size);
     const bool isMissing =
-        error == FileError::notFound && (handle == 0 || platform::directoryExists(directory));
+        error == FileError::notFound && (handle == 0 || platform::fileExists(controlFile()));
     const FileState found = error == FileError::none ? FileState::closed
                             : isMissing              ? FileState::missing
                                                      : FileState::unknown;
@@ -401,7 +401,7 @@ Status Job::closeUnused() {
 
 Status Job::recover() {
   if (!platform::fileExists(path(commitFile))) {
-    showsCommits_ = false;
+    showsCommits_ = showsCommits_ && !platform::fileExists(controlFile());  // the medium is away
     return Status::ok;
   }
   Status status = Status::alreadyOpen;  // others have files of a closed job open only for moments
