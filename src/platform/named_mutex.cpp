@@ -150,9 +150,11 @@ MutexResult NamedMutex::lock(std::uint32_t timeout) {
     pthread_mutex_unlock(&state.pair->gate);
   }
   if (result == MutexResult::acquired) {
-    state.owner = self;  // before the look at `last`: who sets that looks here next
+    state.owner.store(self, std::memory_order_relaxed);
     state.levels = 1;
-    if (const std::uint64_t last = state.last; last != 0 && last != self) {
+    std::atomic_signal_fence(std::memory_order_seq_cst);  // in this order, for shutOutOtherThreads
+    const std::uint64_t last = state.last.load(std::memory_order_relaxed);
+    if (last != 0 && last != self) {
       unlock();
       sleepMilliseconds(timeout);
       result = MutexResult::timedOut;
@@ -177,7 +179,8 @@ void NamedMutex::shutOutOtherThreads(std::uint32_t timeout) {
     return;
   }
   state_->last = thisThread();
-  // Without an owner it is another process that has it.
+  // Without an owner it is another process that has it. A thread that got it before it could see
+  // `last` shows as the owner a millisecond later: so no lock needs a fence.
   while (lock(1) == MutexResult::timedOut && state_->owner != 0 && timeout > 0) {
     --timeout;
   }

@@ -296,7 +296,8 @@ TEST_F(FeatureFailures, ComeBackToTheMapWhenTheirFilesDo) {
   EXPECT_EQ(onMap(handle, everywhere), Numbers{number});  // it can be opened again
 }
 
-// What is on a medium that is away for a moment is not missing, neither now nor later.
+// What is on a medium that is away for a moment is not missing, neither now nor later. The system
+// may leave an empty folder in its place.
 TEST_F(FeatureFailures, AreOverWhenTheMediumIsBack) {
   ASSERT_EQ(addToMap(job, 1), KV7_OK);
   const Numbers all = {addFeature("line", longLine(3, 1).get())};
@@ -306,6 +307,7 @@ TEST_F(FeatureFailures, AreOverWhenTheMediumIsBack) {
   const std::string away = directory.substr(0, directory.size() - 1) + " away";
   for (const bool isThere : {false, true}) {
     isThere ? std::filesystem::rename(away, directory) : std::filesystem::rename(directory, away);
+    std::filesystem::create_directory(directory);
     KV7_FEATURE found;
     KV7_ITERATORSTATE state;
     EXPECT_EQ(KV7_Read(handle, found, state, First, 0), isThere ? KV7_OK : KV7_INVALID_DATA);

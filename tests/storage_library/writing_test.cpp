@@ -734,6 +734,12 @@ TEST_F(Writing, ADescriptorThatHasNoRoomHoldsNobodyUpLater) {
       handle = open(last.c_str());
       EXPECT_EQ(count(Point, handle), 1U);
     }
+    {  // The medium is away for a moment.
+      const std::string away = directory.substr(0, directory.size() - 1) + " away";
+      std::filesystem::rename(directory, away);
+      EXPECT_NE(KV7_Add(handle, point), KV7_OK);
+      std::filesystem::rename(away, directory);
+    }
     if (last == "newer") {  // what has waited must not come over it
       setText(project.description, last);
       EXPECT_EQ(KV7_Update(project), KV7_OK);

@@ -98,13 +98,13 @@ std::string Job::controlFile() const {
   return jobPath(directory, project.name, "XCF");
 }
 
-// From a medium that is away no file is missing.
+// From a medium that is away no file is missing. Its folder may be there, empty.
 void Job::lookForFile(int number) {
   if (state(number) != FileState::open) {
     std::uint64_t size = 0;
     const FileError error = platform::fileSize(path(number), size);
     const bool isMissing =
-        error == FileError::notFound && (handle == 0 || platform::directoryExists(directory));
+        error == FileError::notFound && (handle == 0 || platform::fileExists(controlFile()));
     const FileState found = error == FileError::none ? FileState::closed
                             : isMissing              ? FileState::missing
                                                      : FileState::unknown;
@@ -400,18 +400,17 @@ Status Job::closeUnused() {
 }
 
 Status Job::recover() {
-  if (!platform::fileExists(path(commitFile))) {
-    showsCommits_ = false;
-    return Status::ok;
-  }
   Status status = Status::alreadyOpen;  // others have files of a closed job open only for moments
   for (int wait = 0; wait < 1000 && status == Status::alreadyOpen; ++wait) {
     platform::sleepMilliseconds(wait == 0 ? 0 : 1);
     status = finishCommits(directory, project.name);
   }
-  showsCommits_ = status == Status::diskFull || (showsCommits_ && status != Status::ok);
+  // Without a control file the medium may be away, with what a crash has left.
   KV7_PROJECT descriptor;
-  if (status == Status::ok && KV7_ReadControlFile(controlFile(), descriptor) == Status::ok) {
+  const bool isDone =
+      status == Status::ok && KV7_ReadControlFile(controlFile(), descriptor) == Status::ok;
+  showsCommits_ = status == Status::diskFull || (showsCommits_ && !isDone);
+  if (isDone) {
     std::copy(std::begin(project.name), std::end(project.name), descriptor.name);
     descriptor.projectNumber = project.projectNumber;
     project = descriptor;
