@@ -71,9 +71,13 @@ Definition oblique(const Set& set, bool isRectified = true) {
   Definition definition("omerc");  // which has a name of its own for the centre's meridian
   definition.number("x_0", set.FalseE).number("y_0", set.FalseN).angle("lonc", set.Lambda0);
   definition.angle("lat_0", set.Phi0).number("k_0", set.Scale);
-  // A line has two directions. PROJ takes another line for the southern one.
+  // A line has two directions. PROJ takes another line for the southern one, or another centre.
+  // Only a skewed grid with an angle between the grids has its axes run the other way then, as it
+  // should.
+  const bool isAzimuth = set.AngleChoice == 0;
   const double northwards = std::remainder(set.Angle, std::numbers::pi);
-  definition.angle(set.AngleChoice == 0 ? "alpha" : "gamma", northwards);
+  definition.angle(isAzimuth ? "alpha" : "gamma",
+                   isAzimuth || isRectified ? northwards : set.Angle);
   return definition;
 }
 
