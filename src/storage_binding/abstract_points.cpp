@@ -11,6 +11,7 @@
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
 #include "storage_binding/commit_steps.h"
+#include "storage_binding/errors.h"
 #include "storage_binding/filter_scope.h"
 #include "storage_binding/open_databases.h"
 #include "storage_binding/point_mappers.h"
@@ -150,6 +151,15 @@ void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
   note(from, to);
 }
 
+void AbstractPointsC::moveCorners() {
+  if (!departures_.empty()) {
+    const short status = surveyjob::storage::onJob(storage_.getDbHandle(), [&](auto& job) {
+      return surveyjob::storage::moveCorners(job, departures_);
+    });
+    checkStatus(status, "KV7_Update()", ERR_Cannot_Modify_Object);
+  }
+}
+
 // A commit may load objects on its way.
 void AbstractPointsC::listNaming(const d_TransactionC& transaction) {
   const auto list = [this](d_ObjectC* object) {
@@ -198,6 +208,7 @@ AbstractPointsC::UnitScope::~UnitScope() {
   points_.unit_ = nullptr;
   points_.naming_.clear();
   points_.listed_ = 0;
+  points_.departures_.clear();
 }
 
 void AbstractPointsC::follow(d_ObjectC& object) const {

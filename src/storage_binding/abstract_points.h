@@ -17,6 +17,7 @@
 #include "object_layer/core/object.h"
 #include "object_layer/core/ordered_set.h"
 #include "object_layer/core/unit_of_work.h"
+#include "storage_library/points/point_functions.h"
 
 namespace ODM {
 
@@ -57,6 +58,11 @@ public:
   /// A point has another number from now on.
   void renumber(std::uint32_t from, std::uint32_t to);
 
+  /// The technical points that the commit has taken from their points.
+  surveyjob::storage::Departures& departures() { return departures_; }
+  /// Lines and areas follow them, once all are where they belong.
+  void moveCorners();
+
   /// The objects of the unit refer to the points by their present numbers, also when those change
   /// meanwhile.
   class UnitScope {
@@ -90,6 +96,7 @@ private:
   /// Objects and images that name points, by the number that they name; made when it is needed.
   std::unordered_multimap<std::uint32_t, d_ObjectC*> naming_;
   std::size_t listed_ = 0;  // how many objects of the transaction have been looked at
+  surveyjob::storage::Departures departures_;
   OrderedSetC<AbstractPointC*> new_;
   OrderedSetC<AbstractPointC*> refused_;
   NumberLinksC present_;       // by former number

@@ -67,6 +67,7 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   writeObjects(*unit, false, steps);
   deleteRemovedObjects(*unit, steps);
   steps.finish();
+  abstractPoints_.moveCorners();
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {

@@ -66,7 +66,7 @@ short KV7_Init(INIT_MODE mode) {
     }
     IDX_ResetCacheSettings();
     state.readCoordinateSystems = cacheCoordinateSystems;
-    state.leavePoint = leavePoint;
+    state.renumberCorners = renumberCorners;
     spatialSources.points = givePoints;
     spatialSources.features = giveFeatures;
     state.openTable = std::move(table);

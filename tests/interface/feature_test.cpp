@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cmath>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <string>
@@ -609,6 +610,50 @@ TEST_F(FoundFeatures, FollowTheirPoints) {
 }
 
 using StoredFeatures = StoredJobTest;
+
+// Each point was measured under the id of the one before it.
+TEST_F(StoredFeatures, KeepTheirShapeWhenAllIdsAreCorrected) {
+  constexpr int count = 1'000;
+  std::vector<DbTechnicalPointRefC> points;
+  DbFeatureRefC fence;
+  commit([&] {
+    for (int i = 0; i < count; ++i) {
+      points.emplace_back(addPoint(job->database, L"P" + std::to_wstring(i)));
+      place(*points.back().Ptr(), i, i % 7);
+    }
+  });
+  commit([&] {
+    std::vector<GMP::Point3DC> vertices;
+    for (int i = 0; i < count; ++i) {
+      vertices.push_back(at(i, i % 7, points[i]->GetUniqueId()));
+    }
+    auto* const feature = DbFeatureC::CreateFeature(&job->database);
+    feature->SetFeatureId(L"Fence");
+    feature->SetGeometry(joined<GMP::Polyline2DC>(vertices));
+    feature->ModifyStatus(0x4, 0);
+    fence = feature;
+  });
+  commit([&] {
+    DbAbstractPointRefC next = DbAbstractPointC::CreateAbstractPoint(&job->database);
+    next->SetPointId(L"Last");
+    for (int i = count - 1; i >= 0; --i) {
+      const DbAbstractPointRefC own = points[i]->GetAbstractPoint();
+      points[i]->SetAbstractPoint(next);
+      next = own;
+    }
+  });
+  commit([&] {
+    const auto geometry = fence->GetGeometry();
+    const auto& line = dynamic_cast<const GMP::Polyline2DC&>(*geometry);
+    ASSERT_EQ(line.GetSegmentCount(), count - 1U);
+    for (int i = 1; i < count; ++i) {
+      GMP::RefCountPtrC<GMP::SegmentC> segment;
+      line.GetSegment(static_cast<std::uint32_t>(i - 1), segment);
+      ASSERT_EQ(segment->GetToPoint()->GetVertex().GetX(), i);
+    }
+  });
+  EXPECT_LT(std::filesystem::file_size(directory + "JOB.X24"), 1'000'000U);  // written once
+}
 
 // Results go from one owner to another, and everybody may go in any order.
 TEST_F(StoredFeatures, OwnTheirResults) {

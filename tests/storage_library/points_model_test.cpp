@@ -222,9 +222,11 @@ private:
     coord.session = session();
     std::uint32_t leftPoint = 0;
     const bool isDeleted = random_() % 8 == 0;
+    storage::Departures departures;
     const short status = storage::onJob(job_, [&](storage::Job& job) {
       return isDeleted ? softDeleteCoordinate(job, coord, leftPoint)
-                       : updateCoordinate(job, coord, {}, leftPoint, random_() % 2 == 0);
+                       : updateCoordinate(job, coord, {}, leftPoint,
+                                          random_() % 2 == 0 ? &departures : nullptr);
     });
     if (!isDone(status)) {
       return;

@@ -132,6 +132,8 @@ void update(SurveyPoints& points, GMP::RingC& ring) {
       pen.follow(*segment, points.of(*endOf(*segment)));
     }
     pen.close();
+  } else {
+    nameMainCoordinates(points, ring);
   }
   for (std::uint32_t i = 0; i < ring.GetRingCount();) {
     update(points, *ring.GetRing(i));
@@ -151,7 +153,6 @@ Status updateLockedGeometry(Job& job, GMP::RingC& ring) {
   SurveyPoints points(job, reference.get());
   GMP::RingC updated = ring;
   update(points, updated);
-  nameMainCoordinates(points, updated);
   if (!points.hasObstacle()) {
     ring = updated;
   }
@@ -171,7 +172,6 @@ Status updateLockedGeometry(Job& job, GMP::Area2DC& area) {
       ++i;
     }
   }
-  nameMainCoordinates(points, updated);
   if (!points.hasObstacle()) {
     area = updated;
   }

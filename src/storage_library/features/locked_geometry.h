@@ -5,6 +5,8 @@
 // geometry that has no coordinate system.
 #pragma once
 
+#include <map>
+
 #include "geometry/access.h"
 #include "storage_library/features/survey_points.h"
 
@@ -30,7 +32,7 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
 GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
 /// See Library.
-Status leavePoint(Job& job, std::uint32_t point, std::uint32_t home, std::uint32_t next);
+Status renumberCorners(Job& job, const std::map<std::uint32_t, std::uint32_t>& numbers);
 
 // ---- What these are made of. All of it raises std::bad_alloc: what the geometry library leaves
 // null for want of memory must not pass for a part that a geometry does not have.

@@ -2,6 +2,7 @@
 // record follow, and what the old record named in X24 goes last: at any moment the record has a
 // geometry.
 #include <cstdlib>
+#include <set>
 #include <utility>
 
 #include "storage_library/features/feature_functions.h"
@@ -114,43 +115,6 @@ Job::Corners takeCorners(Job& job) {
     }
   }
   return corners;
-}
-
-Status moveCorners(Job& job, std::uint32_t from, std::uint32_t to) {
-  if (!succeeded(job.open(featureFile))) {
-    return Status::ok;
-  }
-  Job::Corners corners = takeCorners(job);
-  auto& features = corners.features;
-  for (auto next = features.lower_bound({from, 0}); next != features.end() && next->first == from;
-       next = features.erase(next)) {
-    StoredRecord record;
-    StoredGeometry old;
-    GeometryParts parts;
-    Stream stream;
-    Status status = KV7_ReadByKey(job, KV7_RECTYPE::Feature, next->second, record, true);
-    if (status == Status::ok) {
-      status = old.read(job, record);
-    }
-    if (status == Status::ok) {
-      const Geometry geometry = withIds(old.geometry, [&](std::int32_t id) {
-        return id == static_cast<std::int32_t>(from) ? static_cast<std::int32_t>(to) : id;
-      });
-      status = KV7_StoreFeatureParts(job, geometry, true, parts, stream);
-    }
-    if (status == Status::ok) {
-      std::swap<Part>(record.as<FeatureRecord>().geometry, stream);
-      status = KV7_RewriteCurrent(job, record);
-    }
-    if (status != Status::ok) {
-      return status;
-    }
-    removeAfterwards(job, old.parts);
-    features.emplace(to, next->second);
-  }
-  corners.changeMark = IDX_GetChangeMark(job.file(featureFile));
-  job.corners = std::move(corners);
-  return Status::ok;
 }
 
 }  // namespace
@@ -286,14 +250,53 @@ Status deleteFeature(Job& job, std::uint32_t number) {
   return Status::ok;
 }
 
-Status leavePoint(Job& job, std::uint32_t point, std::uint32_t home, std::uint32_t next) {
-  GMP::Point3DC place;
-  const Status status = SurveyPoints(job, nullptr).read(home, place);
-  if (status != Status::ok && status != Status::notFound) {
-    return status;
+// Each figure is written once, however many of its corners have other numbers.
+Status renumberCorners(Job& job, const std::map<std::uint32_t, std::uint32_t>& numbers) {
+  if (!succeeded(job.open(featureFile))) {
+    return Status::ok;
   }
-  const std::uint32_t now = status == Status::ok ? home : next;
-  return now == point ? Status::ok : moveCorners(job, point, now);
+  Job::Corners corners = takeCorners(job);
+  std::set<std::uint32_t> changed;
+  for (const auto& [number, newNumber] : numbers) {
+    const auto begin = corners.features.lower_bound({number, 0});
+    auto end = begin;
+    for (; end != corners.features.end() && end->first == number; ++end) {
+      changed.insert(end->second);
+    }
+    corners.features.erase(begin, end);
+  }
+  for (const std::uint32_t feature : changed) {
+    StoredRecord record;
+    StoredGeometry old;
+    GeometryParts parts;
+    Stream stream;
+    Status status = KV7_ReadByKey(job, KV7_RECTYPE::Feature, feature, record, true);
+    if (status == Status::ok) {
+      status = old.read(job, record);
+    }
+    if (status == Status::ok) {
+      const Geometry geometry = withIds(old.geometry, [&](std::int32_t id) {
+        const auto other = numbers.find(static_cast<std::uint32_t>(id));
+        if (other == numbers.end()) {
+          return id;
+        }
+        corners.features.emplace(other->second, feature);
+        return static_cast<std::int32_t>(other->second);
+      });
+      status = KV7_StoreFeatureParts(job, geometry, true, parts, stream);
+    }
+    if (status == Status::ok) {
+      std::swap<Part>(record.as<FeatureRecord>().geometry, stream);
+      status = KV7_RewriteCurrent(job, record);
+    }
+    if (status != Status::ok) {
+      return status;
+    }
+    removeAfterwards(job, old.parts);
+  }
+  corners.changeMark = IDX_GetChangeMark(job.file(featureFile));
+  job.corners = std::move(corners);
+  return Status::ok;
 }
 
 }  // namespace surveyjob::storage

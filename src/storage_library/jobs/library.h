@@ -35,11 +35,9 @@ struct Library {
   /// Reads the coordinate systems of a job that was just opened into its state. Those who know
   /// records fill this in at the start.
   void (*readCoordinateSystems)(Job& job) = nullptr;
-  /// The same for features: a position has gone from a point, whose number may be another one now,
-  /// to the next point. Corners stay with the point as long as it has a position, else they go
-  /// along.
-  Status (*leavePoint)(Job& job, std::uint32_t point, std::uint32_t home,
-                       std::uint32_t next) = nullptr;
+  /// The same for features: their corners name points by other numbers from now on.
+  Status (*renumberCorners)(Job& job,
+                            const std::map<std::uint32_t, std::uint32_t>& numbers) = nullptr;
 
   Job* findJob(short handle);
   /// An open job by its directory and file name.

@@ -4,7 +4,6 @@
 #include <cstring>
 #include <vector>
 
-#include "storage_library/jobs/library.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/key_run.h"
@@ -227,7 +226,7 @@ Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
 }
 
 Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
-                        std::uint32_t& leftPoint, bool isNewHome) {
+                        std::uint32_t& leftPoint, Departures* departures) {
   leftPoint = 0;
   const std::uint32_t number = coord.PntNum;
   StoredRecord record;
@@ -280,7 +279,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     status = moveOnMap(job, before.coord, coord, number);
   }
   if (status == Status::ok && leavesHome) {
-    status = moveHome(job, before.info, changed, isNewHome, leftPoint);
+    status = moveHome(job, before.info, changed, departures != nullptr, leftPoint);
   }
   if (status == Status::ok) {  // nothing refuses it any more
     status = updateMeasurement(job, before, after.info.PointID, coord, measurement);
@@ -289,14 +288,17 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     dataOf(record).coord = coord;
     status = rewritePoint(job, record);
   }
-  if (status == Status::ok && moves) {
-    const std::uint32_t left = before.coord.APntNum;
-    const std::uint32_t home = leavesHome ? leftPoint : left;
-    const bool wasDeleted = (before.coord.status & isDeleted) != 0;
-    status = library().leavePoint(job, left, home, wasDeleted ? home : coord.APntNum);
-  }
   if (status == Status::ok) {
     status = countAgain(job, before.coord, coord);
+  }
+  if (status == Status::ok && moves) {
+    const std::uint32_t left = before.coord.APntNum;
+    const Departure departure = {number, left, leavesHome ? leftPoint : left};
+    if (departures) {
+      departures->push_back(departure);
+    } else {
+      status = moveCorners(job, {departure});
+    }
   }
   return status;
 }
