@@ -1,7 +1,6 @@
 // The corners of lines and areas when coordinates go from one point to another. They stay with
-// their point as long as it has a coordinate, else they go along with one that has left it. Where
-// that comes to a point that has lost all its own ones, the corners there go on in the same way: so
-// figures keep their shape when the ids of a whole day were off by one.
+// their point as long as it keeps a coordinate, else they go along with the first one that has left
+// it. So figures keep their shape when the ids of a whole day are corrected together.
 #include <map>
 #include <set>
 
@@ -13,16 +12,14 @@ namespace surveyjob::storage {
 
 namespace {
 
-using Numbers = std::map<std::uint32_t, std::uint32_t>;
-
 /// 0 for a record without a coordinate that counts.
 std::uint32_t pointOf(StoredRecord& record) {
   const auto& [info, coord] = dataOf(record);
   return isFlagged(info, hasCoordinate) && (coord.status & isDeleted) == 0 ? coord.APntNum : 0;
 }
 
-/// Whether a point has a coordinate, some of them aside.
-bool hasOther(Job& job, std::uint32_t point, const std::set<std::uint32_t>& aside) {
+/// Whether a point has a coordinate that has not just come.
+bool keepsCoordinate(Job& job, std::uint32_t point, const std::set<std::uint32_t>& moved) {
   StoredRecord record;
   if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::PointInfo, point, record))) {
     return false;
@@ -32,7 +29,7 @@ bool hasOther(Job& job, std::uint32_t point, const std::set<std::uint32_t>& asid
     if (!succeeded(run.fetch(false, record))) {
       throw ReadFailure();
     }
-    if (pointOf(record) == point && !aside.contains(run.number())) {
+    if (pointOf(record) == point && !moved.contains(run.number())) {
       return true;
     }
   }
@@ -42,33 +39,27 @@ bool hasOther(Job& job, std::uint32_t point, const std::set<std::uint32_t>& asid
 }  // namespace
 
 Status moveCorners(Job& job, const Departures& departures) {
-  Numbers present;  // by the numbers that corners have
   std::set<std::uint32_t> moved;
-  for (const auto& [coordinate, point, home] : departures) {
-    present[point] = home;
-    moved.insert(coordinate);
+  for (const Departure& each : departures) {
+    moved.insert(each.coordinate);
   }
-  Numbers next;  // where the first one that has left a point is now
+  std::map<std::uint32_t, std::uint32_t> numbers;  // by those that corners have
+  std::map<std::uint32_t, std::uint32_t> along;    // from points that have kept nothing
   for (const auto& [coordinate, point, home] : departures) {
+    numbers[point] = home;
     StoredRecord record;
-    if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record)) &&
+    if (!along.contains(home) && !keepsCoordinate(job, home, moved) &&
+        succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record)) &&
         pointOf(record) != 0) {
-      next.emplace(present[point], pointOf(record));
+      along[home] = pointOf(record);
     }
   }
-  Numbers left;
-  for (const auto& [point, to] : next) {
-    auto each = hasOther(job, point, {}) ? next.end() : next.find(point);
-    while (each != next.end() && left.insert(*each).second) {
-      each = hasOther(job, each->second, moved) ? next.end() : next.find(each->second);
-    }
+  for (auto& [point, number] : numbers) {
+    const auto found = along.find(number);
+    number = found != along.end() ? found->second : number;
   }
-  for (auto& [point, number] : present) {
-    const auto along = left.find(number);
-    number = along != left.end() ? along->second : number;
-  }
-  std::erase_if(present, [](const auto& each) { return each.first == each.second; });
-  return present.empty() ? Status::ok : library().renumberCorners(job, present);
+  std::erase_if(numbers, [](const auto& each) { return each.first == each.second; });
+  return numbers.empty() ? Status::ok : library().renumberCorners(job, numbers);
 }
 
 }  // namespace surveyjob::storage
