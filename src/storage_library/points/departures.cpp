@@ -2,6 +2,7 @@
 // their point as long as it keeps a coordinate, else they go along with the first one that has left
 // it. So figures keep their shape when the ids of a whole day are corrected together.
 #include <map>
+#include <ranges>
 #include <set>
 
 #include "storage_library/jobs/library.h"
@@ -40,23 +41,24 @@ bool keepsCoordinate(Job& job, std::uint32_t point, const std::set<std::uint32_t
 
 Status moveCorners(Job& job, const Departures& departures) {
   std::set<std::uint32_t> moved;
-  for (const Departure& each : departures) {
-    moved.insert(each.coordinate);
-  }
   std::map<std::uint32_t, std::uint32_t> numbers;  // by those that corners have
-  std::map<std::uint32_t, std::uint32_t> along;    // from points that have kept nothing
   for (const auto& [coordinate, point, home] : departures) {
+    moved.insert(coordinate);
     numbers[point] = home;
+  }
+  std::map<std::uint32_t, std::uint32_t> along;  // to where the first one has gone from each point
+  for (const Departure& each : std::views::reverse(departures)) {
     StoredRecord record;
-    if (!along.contains(home) && !keepsCoordinate(job, home, moved) &&
-        succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record)) &&
+    if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, each.coordinate, record)) &&
         pointOf(record) != 0) {
-      along[home] = pointOf(record);
+      along[numbers[each.point]] = pointOf(record);
     }
   }
   for (auto& [point, number] : numbers) {
-    const auto found = along.find(number);
-    number = found != along.end() ? found->second : number;
+    const auto next = along.find(number);
+    if (next != along.end() && !keepsCoordinate(job, number, moved)) {
+      number = next->second;
+    }
   }
   std::erase_if(numbers, [](const auto& each) { return each.first == each.second; });
   return numbers.empty() ? Status::ok : library().renumberCorners(job, numbers);
