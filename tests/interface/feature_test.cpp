@@ -643,6 +643,12 @@ TEST_F(StoredFeatures, KeepTheirShapeWhenAllIdsAreCorrected) {
     }
   });
   commit([&] {
+    fence->SetFeatureId(L"Wall");
+    const DbAbstractPointRefC own = points[1]->GetAbstractPoint();
+    points[1]->SetAbstractPoint(points[2]->GetAbstractPoint());
+    points[2]->SetAbstractPoint(own);
+  });
+  commit([&] {
     const auto geometry = fence->GetGeometry();
     const auto& line = dynamic_cast<const GMP::Polyline2DC&>(*geometry);
     ASSERT_EQ(line.GetSegmentCount(), count - 1U);
