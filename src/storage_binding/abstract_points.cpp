@@ -152,7 +152,7 @@ void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
 }
 
 void AbstractPointsC::moveCorners() {
-  if (!departures_.empty()) {
+  if (!departures_.points.empty()) {
     const short status = surveyjob::storage::onJob(storage_.getDbHandle(), [&](auto& job) {
       return surveyjob::storage::moveCorners(job, departures_);
     });
@@ -194,6 +194,8 @@ void AbstractPointsC::set(const NoteT& note) {
 // References may have been kept since their points had other numbers.
 AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit)
     : points_(points) {
+  checkStatus(static_cast<short>(KV7_SelectCoordSysDb(points.storage_.getDbHandle(), job_)),
+              "KV7_SelectDatabase()", ERR_Database_Closed);
   if (!points.present_.empty()) {
     for (const UnitOfWorkC::Objects* objects : {&unit.created(), &unit.modified()}) {
       for (d_ObjectC* object : *objects) {
@@ -202,13 +204,15 @@ AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit
     }
   }
   points.unit_ = &unit;
+  job_->departures = &points.departures_;
 }
 
 AbstractPointsC::UnitScope::~UnitScope() {
   points_.unit_ = nullptr;
   points_.naming_.clear();
   points_.listed_ = 0;
-  points_.departures_.clear();
+  points_.departures_ = {};
+  job_->departures = nullptr;
 }
 
 void AbstractPointsC::follow(d_ObjectC& object) const {

@@ -58,9 +58,7 @@ public:
   /// A point has another number from now on.
   void renumber(std::uint32_t from, std::uint32_t to);
 
-  /// The technical points that the commit has taken from their points.
-  surveyjob::storage::Departures& departures() { return departures_; }
-  /// Lines and areas follow them, once all are where they belong.
+  /// Lines and areas follow their points, once all technical points are where they belong.
   void moveCorners();
 
   /// The objects of the unit refer to the points by their present numbers, also when those change
@@ -74,6 +72,7 @@ public:
 
   private:
     AbstractPointsC& points_;
+    surveyjob::storage::Job* job_ = nullptr;
   };
   /// The commit is safe, or was dropped; then the numbers are those of before.
   void keep();
@@ -96,7 +95,7 @@ private:
   /// Objects and images that name points, by the number that they name; made when it is needed.
   std::unordered_multimap<std::uint32_t, d_ObjectC*> naming_;
   std::size_t listed_ = 0;  // how many objects of the transaction have been looked at
-  surveyjob::storage::Departures departures_;
+  surveyjob::storage::Job::Departures departures_;  // in the commit under way
   OrderedSetC<AbstractPointC*> new_;
   OrderedSetC<AbstractPointC*> refused_;
   NumberLinksC present_;       // by former number

@@ -5,7 +5,6 @@
 #include <array>
 #include <set>
 
-#include "object_layer/catalogue/feature.h"
 #include "object_layer/core/raise.h"
 #include "object_layer/survey/technical_point.h"
 #include "storage_binding/commit_frame.h"
@@ -59,11 +58,6 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   };
   unit->created().sort(isWrittenFirst);
   unit->modified().sort(isWrittenFirst);
-  // Corners name points by positions, which must not have gone to other points yet.
-  unit->modified().sort([](const d_ObjectC* a, const d_ObjectC* b) {
-    constexpr DomainClassIDEnumT feature = ClassTraits<FeatureC>::id;
-    return a->getObjectId().hasClassId(feature) && !b->getObjectId().hasClassId(feature);
-  });
   unit->deleted().sort([&](const d_ObjectC::ObjectIdC& a, const d_ObjectC::ObjectIdC& b) {
     return place(a.getClassId()) < place(b.getClassId());
   });

@@ -222,11 +222,13 @@ private:
     coord.session = session();
     std::uint32_t leftPoint = 0;
     const bool isDeleted = random_() % 8 == 0;
-    storage::Departures departures;
+    storage::Job::Departures departures;
     const short status = storage::onJob(job_, [&](storage::Job& job) {
-      return isDeleted ? softDeleteCoordinate(job, coord, leftPoint)
-                       : updateCoordinate(job, coord, {}, leftPoint,
-                                          random_() % 2 == 0 ? &departures : nullptr);
+      job.departures = random_() % 2 == 0 ? &departures : nullptr;
+      const storage::Status moved = isDeleted ? softDeleteCoordinate(job, coord, leftPoint)
+                                              : updateCoordinate(job, coord, {}, leftPoint);
+      job.departures = nullptr;
+      return moved;
     });
     if (!isDone(status)) {
       return;

@@ -163,6 +163,14 @@ public:
     std::set<std::pair<std::uint32_t, std::uint32_t>> features;  // the number of the point first
   };
   Corners corners;
+  /// Coordinates that have gone to other points. Corners follow them (points/departures.cpp).
+  struct Departures {
+    std::map<std::uint32_t, std::uint32_t> points;   // the former one of each coordinate
+    std::map<std::uint32_t, std::uint32_t> numbers;  // that these have now
+  };
+  /// For who changes many objects together, and then lets the corners follow. Null: they do at
+  /// once.
+  Departures* departures = nullptr;
   /// The class that a refused record names in vain, or that still names a record to be deleted.
   KV7_RECTYPE violatedRelation{};
 

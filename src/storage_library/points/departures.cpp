@@ -1,9 +1,7 @@
 // The corners of lines and areas when coordinates go from one point to another. They stay with
-// their point as long as it keeps a coordinate, else they go along with the first one that has left
+// their point as long as it keeps a coordinate, else they go along with the oldest that has left
 // it. So figures keep their shape when the ids of a whole day are corrected together.
 #include <map>
-#include <ranges>
-#include <set>
 
 #include "storage_library/jobs/library.h"
 #include "storage_library/points/point_functions.h"
@@ -13,6 +11,8 @@ namespace surveyjob::storage {
 
 namespace {
 
+using Numbers = std::map<std::uint32_t, std::uint32_t>;
+
 /// 0 for a record without a coordinate that counts.
 std::uint32_t pointOf(StoredRecord& record) {
   const auto& [info, coord] = dataOf(record);
@@ -20,7 +20,7 @@ std::uint32_t pointOf(StoredRecord& record) {
 }
 
 /// Whether a point has a coordinate that has not just come.
-bool keepsCoordinate(Job& job, std::uint32_t point, const std::set<std::uint32_t>& moved) {
+bool keepsCoordinate(Job& job, std::uint32_t point, const Numbers& moved) {
   StoredRecord record;
   if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::PointInfo, point, record))) {
     return false;
@@ -39,28 +39,25 @@ bool keepsCoordinate(Job& job, std::uint32_t point, const std::set<std::uint32_t
 
 }  // namespace
 
-Status moveCorners(Job& job, const Departures& departures) {
-  std::set<std::uint32_t> moved;
-  std::map<std::uint32_t, std::uint32_t> numbers;  // by those that corners have
-  for (const auto& [coordinate, point, home] : departures) {
-    moved.insert(coordinate);
-    numbers[point] = home;
-  }
-  std::map<std::uint32_t, std::uint32_t> along;  // to where the first one has gone from each point
-  for (const Departure& each : std::views::reverse(departures)) {
+Status moveCorners(Job& job, const Job::Departures& departures) {
+  Numbers along;  // where the oldest that has left a point is now
+  for (const auto& [coordinate, point] : departures.points) {
     StoredRecord record;
-    if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, each.coordinate, record)) &&
+    if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record)) &&
         pointOf(record) != 0) {
-      along[numbers[each.point]] = pointOf(record);
+      along.emplace(departures.numbers.at(point), pointOf(record));
     }
   }
-  for (auto& [point, number] : numbers) {
+  Numbers numbers;  // by those that corners have
+  for (auto [point, number] : departures.numbers) {
     const auto next = along.find(number);
-    if (next != along.end() && !keepsCoordinate(job, number, moved)) {
+    if (next != along.end() && !keepsCoordinate(job, number, departures.points)) {
       number = next->second;
     }
+    if (number != point) {
+      numbers.emplace(point, number);
+    }
   }
-  std::erase_if(numbers, [](const auto& each) { return each.first == each.second; });
   return numbers.empty() ? Status::ok : library().renumberCorners(job, numbers);
 }
 

@@ -3,8 +3,6 @@
 
 #include <surveyjob/storage.h>
 
-#include <vector>
-
 #include "storage_library/points/measurement_link.h"
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/stored_record.h"
@@ -17,23 +15,15 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement);
 Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
                      bool keepsNumber = false);
 
-/// A coordinate has gone to another point.
-struct Departure {
-  std::uint32_t coordinate;
-  std::uint32_t point;  // the number that the old one had
-  std::uint32_t home;   // and has now
-};
-using Departures = std::vector<Departure>;
 /// The corners of lines and areas stay with their points, or go along (see departures.cpp).
-Status moveCorners(Job& job, const Departures& departures);
+Status moveCorners(Job& job, const Job::Departures& departures);
 
 Status updatePointInfo(Job& job, KV7_PNTINFO& info);
 /// A coordinate that moves to another point may have been the home of the old one: `leftPoint` is
-/// then the number that the old one has from now on, else 0.
-/// Who changes many objects together gives a list of departures, for moveCorners at the end. Then
-/// that number is one that no point has had, so references to other points can't lead to it.
+/// then the number that the old one has from now on, else 0. With Job::departures it is one that no
+/// point has had, so references to other points can't lead to it.
 Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
-                        std::uint32_t& leftPoint, Departures* departures = nullptr);
+                        std::uint32_t& leftPoint);
 
 Status deletePointInfo(Job& job, KV7_PNTINFO& info);
 Status deleteCoordinate(Job& job, KV7_COORD& coord);

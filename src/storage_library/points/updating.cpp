@@ -226,7 +226,7 @@ Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
 }
 
 Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
-                        std::uint32_t& leftPoint, Departures* departures) {
+                        std::uint32_t& leftPoint) {
   leftPoint = 0;
   const std::uint32_t number = coord.PntNum;
   StoredRecord record;
@@ -279,7 +279,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     status = moveOnMap(job, before.coord, coord, number);
   }
   if (status == Status::ok && leavesHome) {
-    status = moveHome(job, before.info, changed, departures != nullptr, leftPoint);
+    status = moveHome(job, before.info, changed, job.departures != nullptr, leftPoint);
   }
   if (status == Status::ok) {  // nothing refuses it any more
     status = updateMeasurement(job, before, after.info.PointID, coord, measurement);
@@ -293,11 +293,12 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   }
   if (status == Status::ok && moves) {
     const std::uint32_t left = before.coord.APntNum;
-    const Departure departure = {number, left, leavesHome ? leftPoint : left};
-    if (departures) {
-      departures->push_back(departure);
-    } else {
-      status = moveCorners(job, {departure});
+    Job::Departures alone;
+    Job::Departures& all = job.departures ? *job.departures : alone;
+    all.points.emplace(number, left);
+    all.numbers[left] = leavesHome ? leftPoint : left;
+    if (!job.departures) {
+      status = moveCorners(job, alone);
     }
   }
   return status;
