@@ -16,8 +16,8 @@ class QualityClassFilterC;
 
 namespace ODM {
 
-/// It is stored with its first position, and stays, with its id taken, when the last one is
-/// deleted: who wants the point gone deletes it, too. No query finds it then.
+/// It is stored with its first position, and stays, with its id taken, when the last one is deleted
+/// or goes to another point: who wants the point gone deletes it, too. No query finds it then.
 class DbAbstractPointC : public ObjectHandleC<AbstractPointFamily> {
 public:
   explicit DbAbstractPointC(const wchar_t* pointId);
