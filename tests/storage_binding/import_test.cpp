@@ -326,6 +326,21 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
   EXPECT_EQ(importPoints(*field, *office, memento), 3u);
 }
 
+// Both jobs have given a point its right id, and measured another one under the old id since.
+TEST_F(ImportedTest, APointIsNotTheOneThatHadItsId) {
+  inTransaction([&] { addPoint(field->database, L"OLD"); });
+  importPoints(*field, *office, memento);
+  for (OpenJob* const job : {office.get(), field.get()}) {
+    inTransaction([&] {
+      const auto position = d_ExtentC<TechnicalPointC>(&job->database).select_element(nullptr);
+      position->getAbstractPoint()->setPointId(L"RIGHT");
+      addPoint(job->database, L"OLD");
+    });
+  }
+  EXPECT_EQ(errorOf([&] { importPoints(*field, *office, memento); }), ERR_Duplicate_Key);
+  EXPECT_EQ(count<TechnicalPointC>(*office), 2u);
+}
+
 // Another program has left a position whose values can't be read.
 TEST_F(ImportedTest, DamageStopsAtItsRecord) {
   const short handle = KV7StorageC::of(field->database.getRegistryHandle()).getDbHandle();

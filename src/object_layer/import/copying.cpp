@@ -197,14 +197,15 @@ d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) const {
     return {};
   }
   const d_Ref_AnyC found = position->getAbstractPoint();
-  const auto isOfSource = [&](const auto& known) {
-    return known.second.sameDatabaseOrUnset(source.getObjectId());
+  const auto isFormerNumber = [&](const auto& known) {
+    return known.second.sameDatabaseOrUnset(source.getObjectId()) &&
+           !d_Ref_AnyC(known.second).IsInDB();
   };
   const auto [from, to] = known_.byPointId.equal_range(pointId);
-  bool hasCome = !lookUp(source).is_null() || std::any_of(from, to, isOfSource);
+  bool hasCome = !lookUp(source).is_null() || std::any_of(from, to, isFormerNumber);
   for (auto [each, end] = known_.byCounterpart.equal_range(found.getObjectId()); each != end;
        ++each) {
-    if (!isOfSource(*each) || d_Ref_AnyC(each->second).IsInDB()) {
+    if (!isFormerNumber(*each)) {
       return {};
     }
     hasCome = true;
