@@ -17,28 +17,6 @@ namespace {
 
 using enum KV7_RECTYPE;
 
-/// A coordinate of another record, or of the point's own, that belongs to the point.
-bool hasCoordinates(Job& job, std::uint32_t number, DeleteMode mode) {
-  StoredRecord point;
-  if (!succeeded(KV7_ReadByKey(job, Point, number, point))) {
-    return false;
-  }
-  PointRun run(job, point.as<PointRecord>().data.info.PointID);
-  while (run.next()) {
-    StoredRecord other;
-    if (run.fetch(false, other) != Status::ok) {
-      throw ReadFailure();  // it may belong to the point
-    }
-    const KV7_PNTCOORD& data = other.as<PointRecord>().data;
-    const bool isLive = (data.coord.status & isDeleted) == 0;
-    if ((data.info.InfFlg & hasCoordinate) != 0 && data.coord.APntNum == number &&
-        (mode == DeleteMode::hard || isLive)) {
-      return true;
-    }
-  }
-  return false;
-}
-
 /// Whether the records of this class are searched at all.
 bool isSearched(Job& job, const Link& link) {
   switch (link.from) {
@@ -133,7 +111,9 @@ Status search(Job& job, const RecordClass& row, KV7_RECTYPE id, std::uint32_t nu
       return status == Status::noFile ? Status::ok : status;
     }
     if (link.to == PointInfo && link.from == Coordinate) {
-      if (hasCoordinates(job, number, mode)) {
+      if (hasCoordinates(job, number, [mode](const KV7_COORD& coord) {
+            return mode == DeleteMode::hard || (coord.status & isDeleted) == 0;
+          })) {
         return Status::referenceViolated;
       }
     } else if (link.index == 0) {

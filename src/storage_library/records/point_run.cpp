@@ -31,4 +31,23 @@ Status PointRun::fetch(bool withParts, StoredRecord& record) {
   return KV7_FetchRecord(job_, *recordClass(KV7_RECTYPE::Point), withParts, record);
 }
 
+bool hasCoordinates(Job& job, std::uint32_t point,
+                    const std::function<bool(const KV7_COORD& coord)>& counts) {
+  StoredRecord record;
+  if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, point, record))) {
+    return false;
+  }
+  PointRun run(job, record.as<PointRecord>().data.info.PointID);
+  while (run.next()) {
+    if (run.fetch(false, record) != Status::ok) {
+      throw ReadFailure();  // it may belong to the point
+    }
+    const auto& [info, coord] = record.as<PointRecord>().data;
+    if ((info.InfFlg & hasCoordinate) != 0 && coord.APntNum == point && counts(coord)) {
+      return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace surveyjob::storage

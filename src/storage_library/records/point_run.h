@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "storage_library/records/stored_record.h"
@@ -33,5 +34,9 @@ private:
   std::string start_;  // of the keys
   bool isFirst_ = true;
 };
+
+/// Whether a point has a coordinate that counts, in its own record or in another one.
+bool hasCoordinates(Job& job, std::uint32_t point,
+                    const std::function<bool(const KV7_COORD& coord)>& counts);
 
 }  // namespace surveyjob::storage
