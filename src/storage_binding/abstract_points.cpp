@@ -16,6 +16,7 @@
 #include "storage_binding/open_databases.h"
 #include "storage_binding/point_mappers.h"
 #include "storage_binding/storage.h"
+#include "storage_library/points/point_functions.h"
 
 namespace ODM {
 
@@ -151,15 +152,6 @@ void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
   note(from, to);
 }
 
-void AbstractPointsC::moveCorners() {
-  if (!departures_.points.empty()) {
-    const short status = surveyjob::storage::onJob(storage_.getDbHandle(), [&](auto& job) {
-      return surveyjob::storage::moveCorners(job, departures_);
-    });
-    checkStatus(status, "KV7_Update()", ERR_Cannot_Modify_Object);
-  }
-}
-
 // A commit may load objects on its way.
 void AbstractPointsC::listNaming(const d_TransactionC& transaction) {
   const auto list = [this](d_ObjectC* object) {
@@ -204,15 +196,24 @@ AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit
     }
   }
   points.unit_ = &unit;
-  job_->departures = &points.departures_;
+  job_->departures.emplace();
 }
 
 AbstractPointsC::UnitScope::~UnitScope() {
   points_.unit_ = nullptr;
   points_.naming_.clear();
   points_.listed_ = 0;
-  points_.departures_ = {};
-  job_->departures = nullptr;
+  job_->departures.reset();
+}
+
+void AbstractPointsC::UnitScope::moveCorners() {
+  if (!job_->departures->points.empty()) {
+    const short status =
+        surveyjob::storage::onJob(points_.storage_.getDbHandle(), [](surveyjob::storage::Job& job) {
+          return surveyjob::storage::moveCorners(job, *job.departures);
+        });
+    checkStatus(status, "KV7_Update()", ERR_Cannot_Modify_Object);
+  }
 }
 
 void AbstractPointsC::follow(d_ObjectC& object) const {

@@ -17,7 +17,7 @@
 #include "object_layer/core/object.h"
 #include "object_layer/core/ordered_set.h"
 #include "object_layer/core/unit_of_work.h"
-#include "storage_library/points/point_functions.h"
+#include "storage_library/jobs/job.h"
 
 namespace ODM {
 
@@ -58,9 +58,6 @@ public:
   /// A point has another number from now on.
   void renumber(std::uint32_t from, std::uint32_t to);
 
-  /// Lines and areas follow their points, once all technical points are where they belong.
-  void moveCorners();
-
   /// The objects of the unit refer to the points by their present numbers, also when those change
   /// meanwhile.
   class UnitScope {
@@ -69,6 +66,8 @@ public:
     ~UnitScope();
     UnitScope(const UnitScope&) = delete;
     UnitScope& operator=(const UnitScope&) = delete;
+    /// Lines and areas follow their points, once all technical points are where they belong.
+    void moveCorners();
 
   private:
     AbstractPointsC& points_;
@@ -95,7 +94,6 @@ private:
   /// Objects and images that name points, by the number that they name; made when it is needed.
   std::unordered_multimap<std::uint32_t, d_ObjectC*> naming_;
   std::size_t listed_ = 0;  // how many objects of the transaction have been looked at
-  surveyjob::storage::Job::Departures departures_;  // in the commit under way
   OrderedSetC<AbstractPointC*> new_;
   OrderedSetC<AbstractPointC*> refused_;
   NumberLinksC present_;       // by former number

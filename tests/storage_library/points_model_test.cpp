@@ -222,12 +222,13 @@ private:
     coord.session = session();
     std::uint32_t leftPoint = 0;
     const bool isDeleted = random_() % 8 == 0;
-    storage::Job::Departures departures;
     const short status = storage::onJob(job_, [&](storage::Job& job) {
-      job.departures = random_() % 2 == 0 ? &departures : nullptr;
+      if (random_() % 2 == 0) {
+        job.departures.emplace();
+      }
       const storage::Status moved = isDeleted ? softDeleteCoordinate(job, coord, leftPoint)
                                               : updateCoordinate(job, coord, {}, leftPoint);
-      job.departures = nullptr;
+      job.departures.reset();
       return moved;
     });
     if (!isDone(status)) {

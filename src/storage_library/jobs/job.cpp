@@ -430,7 +430,7 @@ Status Job::openForWriting(int number) {
     }
   }
   if (showsCommits_) {
-    KV7_PROJECT known = project;
+    KV7_PROJECT known = project;  // the book-keeping of open files
     (void)recover();
     copyDescriptor(project, known);
     project = known;

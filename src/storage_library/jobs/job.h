@@ -168,9 +168,9 @@ public:
     std::map<std::uint32_t, std::uint32_t> points;   // the former one of each coordinate
     std::map<std::uint32_t, std::uint32_t> numbers;  // that these have now
   };
-  /// For who changes many objects together, and then lets the corners follow. Null: they do at
-  /// once.
-  Departures* departures = nullptr;
+  /// Kept by who changes many objects together, and then lets the corners follow. Without it they
+  /// do at once.
+  std::optional<Departures> departures;
   /// The class that a refused record names in vain, or that still names a record to be deleted.
   KV7_RECTYPE violatedRelation{};
 

@@ -96,12 +96,12 @@ Status addHome(Job& job, const KV7_PNTINFO& point, std::uint32_t& home) {
 }
 
 /// The old point whose home a coordinate leaves: another record of the point becomes its home, or a
-/// new one that holds nothing else, as always if `isNew`.
+/// new one that holds nothing else, as always with Job::departures.
 Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint32_t>& numbers,
-                bool isNew, std::uint32_t& home) {
+                std::uint32_t& home) {
   const std::uint32_t oldHome = point.APntNum;
   home = 0;
-  Status status = isNew || numbers.size() <= 1 ? addHome(job, point, home) : Status::ok;
+  Status status = job.departures || numbers.size() <= 1 ? addHome(job, point, home) : Status::ok;
   for (const std::uint32_t number : numbers) {
     StoredRecord record;
     if (status != Status::ok || number == oldHome) {
@@ -279,7 +279,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     status = moveOnMap(job, before.coord, coord, number);
   }
   if (status == Status::ok && leavesHome) {
-    status = moveHome(job, before.info, changed, job.departures != nullptr, leftPoint);
+    status = moveHome(job, before.info, changed, leftPoint);
   }
   if (status == Status::ok) {  // nothing refuses it any more
     status = updateMeasurement(job, before, after.info.PointID, coord, measurement);
