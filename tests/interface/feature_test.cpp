@@ -641,7 +641,9 @@ TEST_F(StoredFeatures, KeepTheirShapeWhenAllIdsAreCorrected) {
       points[i]->SetAbstractPoint(next);
       next = own;
     }
+    points[7]->ModifyStatus(0x1, 0);  // goes from the log, and comes back
   });
+  commit([&] { points[7]->ModifyStatus(0, 0x1); });
   commit([&] {
     fence->SetFeatureId(L"Wall");
     const DbAbstractPointRefC own = points[1]->GetAbstractPoint();
