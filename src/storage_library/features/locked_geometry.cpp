@@ -196,11 +196,9 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
   return withIds(geometry, [&](std::int32_t id) {
     StoredRecord record;
     const auto number = static_cast<std::uint32_t>(id);
-    if (job.departures) {  // what has just gone to another point does not take the corner along yet
-      const auto gone = job.departures->points.find(number);
-      if (gone != job.departures->points.end()) {
-        return static_cast<std::int32_t>(gone->second);
-      }
+    const auto gone = job.departures.points.find(number);
+    if (gone != job.departures.points.end()) {  // it may take the corner along at the end
+      return static_cast<std::int32_t>(gone->second);
     }
     const bool isCoordinate =
         id != 0 && succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, number, record));
