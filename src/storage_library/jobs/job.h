@@ -170,6 +170,8 @@ public:
     std::map<std::uint32_t, std::uint32_t> numbers;  // that these have now
   };
   Departures departures;
+  /// The points of coordinates that were deleted. Who read a line before still has their numbers.
+  std::map<std::uint32_t, std::uint32_t> deletedCoordinates;
   /// The class that a refused record names in vain, or that still names a record to be deleted.
   KV7_RECTYPE violatedRelation{};
 
