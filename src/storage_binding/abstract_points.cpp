@@ -11,12 +11,10 @@
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
 #include "storage_binding/commit_steps.h"
-#include "storage_binding/errors.h"
 #include "storage_binding/filter_scope.h"
 #include "storage_binding/open_databases.h"
 #include "storage_binding/point_mappers.h"
 #include "storage_binding/storage.h"
-#include "storage_library/points/point_functions.h"
 
 namespace ODM {
 
@@ -186,8 +184,6 @@ void AbstractPointsC::set(const NoteT& note) {
 // References may have been kept since their points had other numbers.
 AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit)
     : points_(points) {
-  checkStatus(static_cast<short>(KV7_SelectCoordSysDb(points.storage_.getDbHandle(), job_)),
-              "KV7_SelectDatabase()", ERR_Database_Closed);
   if (!points.present_.empty()) {
     for (const UnitOfWorkC::Objects* objects : {&unit.created(), &unit.modified()}) {
       for (d_ObjectC* object : *objects) {
@@ -196,24 +192,12 @@ AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit
     }
   }
   points.unit_ = &unit;
-  job_->departures.emplace();
 }
 
 AbstractPointsC::UnitScope::~UnitScope() {
   points_.unit_ = nullptr;
   points_.naming_.clear();
   points_.listed_ = 0;
-  job_->departures.reset();
-}
-
-void AbstractPointsC::UnitScope::moveCorners() {
-  if (!job_->departures->points.empty()) {
-    const short status =
-        surveyjob::storage::onJob(points_.storage_.getDbHandle(), [](surveyjob::storage::Job& job) {
-          return surveyjob::storage::moveCorners(job, *job.departures);
-        });
-    checkStatus(status, "KV7_Update()", ERR_Cannot_Modify_Object);
-  }
 }
 
 void AbstractPointsC::follow(d_ObjectC& object) const {

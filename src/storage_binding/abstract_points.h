@@ -17,7 +17,6 @@
 #include "object_layer/core/object.h"
 #include "object_layer/core/ordered_set.h"
 #include "object_layer/core/unit_of_work.h"
-#include "storage_library/jobs/job.h"
 
 namespace ODM {
 
@@ -66,12 +65,9 @@ public:
     ~UnitScope();
     UnitScope(const UnitScope&) = delete;
     UnitScope& operator=(const UnitScope&) = delete;
-    /// Lines and areas follow their points, once all technical points are where they belong.
-    void moveCorners();
 
   private:
     AbstractPointsC& points_;
-    surveyjob::storage::Job* job_ = nullptr;
   };
   /// The commit is safe, or was dropped; then the numbers are those of before.
   void keep();

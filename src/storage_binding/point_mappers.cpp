@@ -120,7 +120,7 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   const bool isDeleted = (point.getStatus() & TechnicalPointC::logDeleted) != 0;
   std::uint32_t leftPoint = 0;
   const short status = surveyjob::storage::onJob(storage_.getDbHandle(), [&](Job& job) {
-    return updateCoordinate(job, coord, unsavedOf(point), leftPoint);
+    return updateCoordinate(job, coord, unsavedOf(point), leftPoint, true);
   });
   if (status == KV7_DUPLICATE_KEY) {
     giveUpClass(coord.PntNum);

@@ -61,13 +61,12 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   unit->deleted().sort([&](const d_ObjectC::ObjectIdC& a, const d_ObjectC::ObjectIdC& b) {
     return place(a.getClassId()) < place(b.getClassId());
   });
-  AbstractPointsC::UnitScope points(abstractPoints_, *unit);
+  const AbstractPointsC::UnitScope renumbering(abstractPoints_, *unit);
   CommitStepsC steps;
   writeObjects(*unit, true, steps);
   writeObjects(*unit, false, steps);
   deleteRemovedObjects(*unit, steps);
   steps.finish();
-  points.moveCorners();
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {

@@ -66,7 +66,7 @@ short KV7_Init(INIT_MODE mode) {
     }
     IDX_ResetCacheSettings();
     state.readCoordinateSystems = cacheCoordinateSystems;
-    state.renumberCorners = renumberCorners;
+    state.moveCorners = moveCorners;
     spatialSources.points = givePoints;
     spatialSources.features = giveFeatures;
     state.openTable = std::move(table);

@@ -641,12 +641,23 @@ TEST_F(StoredFeatures, KeepTheirShapeWhenAllIdsAreCorrected) {
       points[i]->SetAbstractPoint(next);
       next = own;
     }
+    points[7]->ModifyStatus(0x1, 0);  // goes from the log, and comes back
+  });
+  const StoredJob second(directory);
+  DbFeatureRefC wall;
+  commit([&] {
+    points[7]->ModifyStatus(0, 0x1);
+    DbTechnicalPointRefC again = DbTechnicalPointC::CreateTechnicalPoint(&job->database);
+    again->SetAbstractPoint(points[5]->GetAbstractPoint());
+    place(*again.Ptr(), 5, 5);
+    wall = DbFeatureExtentC(&second.database).CreateRefForUniqueId(fence->GetUniqueId());
   });
   commit([&] {
-    fence->SetFeatureId(L"Wall");
+    wall->SetFeatureId(L"Wall");
     const DbAbstractPointRefC own = points[1]->GetAbstractPoint();
     points[1]->SetAbstractPoint(points[2]->GetAbstractPoint());
     points[2]->SetAbstractPoint(own);
+    points[5]->SetAbstractPoint(points[4]->GetAbstractPoint());
   });
   commit([&] {
     const auto geometry = fence->GetGeometry();

@@ -468,9 +468,13 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
     ASSERT_EQ(KV7_Add(job, averages.back(), nullptr, nullptr), KV7_OK);
   }
   expectAt(shift);
+  KV7_FEATURE edited = read(features[0]);
+  Geometry following;  // its vertices name the averages
+  ASSERT_EQ(edited.GetGeometry(following), KV7_OK);
   for (KV7_COORD& average : averages) {
     ASSERT_EQ(KV7_DelByKey(job, average), KV7_OK);
   }
+  ASSERT_EQ(KV7_Update(job, edited, 0), KV7_OK);
   expectAt(0);
   for (const char* letter = letters; *letter != 0; ++letter) {
     KV7_COORD again = coordinateOf(*letter, shift);

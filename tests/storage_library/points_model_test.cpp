@@ -223,13 +223,8 @@ private:
     std::uint32_t leftPoint = 0;
     const bool isDeleted = random_() % 8 == 0;
     const short status = storage::onJob(job_, [&](storage::Job& job) {
-      if (random_() % 2 == 0) {
-        job.departures.emplace();
-      }
-      const storage::Status moved = isDeleted ? softDeleteCoordinate(job, coord, leftPoint)
-                                              : updateCoordinate(job, coord, {}, leftPoint);
-      job.departures.reset();
-      return moved;
+      return isDeleted ? softDeleteCoordinate(job, coord, leftPoint)
+                       : updateCoordinate(job, coord, {}, leftPoint, random_() % 2 == 0);
     });
     if (!isDone(status)) {
       return;

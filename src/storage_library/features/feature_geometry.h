@@ -15,6 +15,7 @@
 
 #include <array>
 #include <cstdint>
+#include <cstdlib>
 #include <new>
 
 #include "storage_library/jobs/job.h"
@@ -48,7 +49,14 @@ struct GeometryParts {
   /// What cannot be removed stays as unused room. A power cut may do the same, so the disk is not
   /// waited for.
   void remove(Job& job) const;
+  /// When nothing can bring back the record that names them.
+  void removeAfterwards(Job& job) const;
   void setFeature(std::uint32_t number) const;
+};
+
+/// The stream of a geometry that is on its way into a record.
+struct Stream : Part {
+  ~Stream() { std::free(data); }
 };
 
 /// The lists of segments that a stream has behind their geometry: none, or those of a line or an

@@ -118,6 +118,12 @@ void GeometryParts::remove(Job& job) const {
   }
 }
 
+void GeometryParts::removeAfterwards(Job& job) const {
+  if (segments[0] || segments[1] || terrain) {
+    job.afterwards([&job, parts = *this] { parts.remove(job); });
+  }
+}
+
 void GeometryParts::setFeature(std::uint32_t number) const {
   for (const Manager& manager : segments) {
     if (manager) {

@@ -16,6 +16,21 @@ Vertex madeVertex(Vertex vertex) {
   return vertex;
 }
 
+/// The point that a vertex names by its own number, or by that of a position.
+std::uint32_t pointOf(Job& job, std::uint32_t number) {
+  const auto& moved = job.departures.points;
+  if (const auto former = moved.find(number); former != moved.end()) {
+    return former->second;  // the corner may go along at the end
+  }
+  StoredRecord record;
+  if (number != 0 && succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record))) {
+    const auto& [info, coord] = dataOf(record);
+    return isFlagged(info, hasCoordinate) ? coord.APntNum : number;
+  }
+  const auto deleted = job.deletedCoordinates.find(number);
+  return deleted != job.deletedCoordinates.end() ? deleted->second : number;
+}
+
 }  // namespace
 
 Segment segmentOf(const GMP::PathC& path, std::uint32_t index) {
@@ -194,17 +209,7 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
 GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
   return withIds(geometry, [&](std::int32_t id) {
-    StoredRecord record;
-    const auto number = static_cast<std::uint32_t>(id);
-    if (job.departures) {  // what has just gone to another point does not take the corner along yet
-      const auto gone = job.departures->points.find(number);
-      if (gone != job.departures->points.end()) {
-        return static_cast<std::int32_t>(gone->second);
-      }
-    }
-    const bool isCoordinate =
-        id != 0 && succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, number, record));
-    return isCoordinate ? static_cast<std::int32_t>(dataOf(record).coord.APntNum) : id;
+    return static_cast<std::int32_t>(pointOf(job, static_cast<std::uint32_t>(id)));
   });
 }
 

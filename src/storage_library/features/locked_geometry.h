@@ -5,8 +5,6 @@
 // geometry that has no coordinate system.
 #pragma once
 
-#include <map>
-
 #include "geometry/access.h"
 #include "storage_library/features/survey_points.h"
 
@@ -32,7 +30,7 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
 GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
 /// See Library.
-Status renumberCorners(Job& job, const std::map<std::uint32_t, std::uint32_t>& numbers);
+Status moveCorners(Job& job, const Job::Departures& departures);
 
 // ---- What these are made of. All of it raises std::bad_alloc: what the geometry library leaves
 // null for want of memory must not pass for a part that a geometry does not have.

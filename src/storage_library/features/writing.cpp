@@ -1,8 +1,6 @@
 // Adding, changing and deleting features. X24 gets a new geometry first, then the map and the
 // record follow, and what the old record named in X24 goes last: at any moment the record has a
 // geometry.
-#include <cstdlib>
-#include <set>
 #include <utility>
 
 #include "storage_library/features/feature_functions.h"
@@ -77,44 +75,8 @@ Status fill(StoredRecord& record, const KV7_FEATURE& feature, Part& stream) {
   return status;
 }
 
-struct Stream : Part {
-  ~Stream() { std::free(data); }
-};
-
-void removeAfterwards(Job& job, const GeometryParts& former) {
-  if (former.segments[0] || former.segments[1] || former.terrain) {
-    job.afterwards([&job, former] { former.remove(job); });
-  }
-}
-
 Status onMap(Status status) {
   return status == Status::spatialIndexRefused ? Status::invalidData : status;
-}
-
-/// Nothing tells who has a corner at a point but the geometries themselves. They are read once for
-/// many points: who takes this from the job puts it back, with the mark of the file.
-Job::Corners takeCorners(Job& job) {
-  const RecordClass& row = featureClass();
-  IDX_FILE& file = job.file(row);
-  Job::Corners corners = std::exchange(job.corners, {});
-  if (corners.changeMark == IDX_GetChangeMark(file)) {
-    return corners;
-  }
-  corners = {};
-  for (auto step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first); isAtEntry(step);
-       step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
-    StoredRecord record;
-    StoredGeometry stored;
-    if (standsOnClass(job, row) && succeeded(KV7_FetchRecord(job, row, true, record)) &&
-        (record.as<FeatureRecord>().data.status & isLocked) != 0 &&
-        succeeded(stored.read(job, record))) {
-      (void)withIds(stored.geometry, [&](std::int32_t id) {
-        corners.features.emplace(id, record.number);
-        return id;
-      });
-    }
-  }
-  return corners;
 }
 
 }  // namespace
@@ -207,7 +169,7 @@ Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   }
   if (status == Status::ok) {
     parts.setFeature(feature.key);
-    removeAfterwards(job, old.parts);
+    old.parts.removeAfterwards(job);
   }
   return status;
 }
@@ -246,56 +208,7 @@ Status deleteFeature(Job& job, std::uint32_t number) {
   if (status != Status::ok) {
     return status == Status::noMemory ? status : Status::invalidData;
   }
-  removeAfterwards(job, old.parts);
-  return Status::ok;
-}
-
-// Each figure is written once, however many of its corners have other numbers.
-Status renumberCorners(Job& job, const std::map<std::uint32_t, std::uint32_t>& numbers) {
-  if (!succeeded(job.open(featureFile))) {
-    return Status::ok;
-  }
-  Job::Corners corners = takeCorners(job);
-  std::set<std::uint32_t> changed;
-  for (const auto& [number, newNumber] : numbers) {
-    const auto begin = corners.features.lower_bound({number, 0});
-    auto end = begin;
-    for (; end != corners.features.end() && end->first == number; ++end) {
-      changed.insert(end->second);
-    }
-    corners.features.erase(begin, end);
-  }
-  for (const std::uint32_t feature : changed) {
-    StoredRecord record;
-    StoredGeometry old;
-    GeometryParts parts;
-    Stream stream;
-    Status status = KV7_ReadByKey(job, KV7_RECTYPE::Feature, feature, record, true);
-    if (status == Status::ok) {
-      status = old.read(job, record);
-    }
-    if (status == Status::ok) {
-      const Geometry geometry = withIds(old.geometry, [&](std::int32_t id) {
-        const auto other = numbers.find(static_cast<std::uint32_t>(id));
-        if (other == numbers.end()) {
-          return id;
-        }
-        corners.features.emplace(other->second, feature);
-        return static_cast<std::int32_t>(other->second);
-      });
-      status = KV7_StoreFeatureParts(job, geometry, true, parts, stream);
-    }
-    if (status == Status::ok) {
-      std::swap<Part>(record.as<FeatureRecord>().geometry, stream);
-      status = KV7_RewriteCurrent(job, record);
-    }
-    if (status != Status::ok) {
-      return status;
-    }
-    removeAfterwards(job, old.parts);
-  }
-  corners.changeMark = IDX_GetChangeMark(job.file(featureFile));
-  job.corners = std::move(corners);
+  old.parts.removeAfterwards(job);
   return Status::ok;
 }
 

@@ -8,6 +8,7 @@
 
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/file_attempts.h"
+#include "storage_library/jobs/library.h"
 
 namespace surveyjob::storage {
 
@@ -121,6 +122,8 @@ Status Call::end(Status result) {
       }
     } catch (const std::bad_alloc&) {
       result = Status::noMemory;
+    } catch (const ReadFailure&) {
+      result = Status::invalidData;
     }
   }
   if (result != Status::ok) {
@@ -161,6 +164,13 @@ void Call::handToOuter() {
 }
 
 Status Call::commit() {
+  if (!job_.departures.points.empty()) {
+    const Exported exported;  // a frame ends outside of any
+    const Job::Departures departures = std::exchange(job_.departures, {});
+    if (const Status status = library().moveCorners(job_, departures); status != Status::ok) {
+      return status;
+    }
+  }
   if (changes_.empty() && !hasDescriptor_) {
     return Status::ok;
   }
@@ -235,6 +245,9 @@ void Call::takeBack() noexcept {
     (*change)->bracket.takeBack();
   }
   job_.call_ = outer_;
+  if (!outer_) {
+    job_.departures = {};
+  }
   for (auto undo = undos_.rbegin(); undo != undos_.rend(); ++undo) {
     try {
       Call call(job_);

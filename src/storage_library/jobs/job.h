@@ -163,14 +163,15 @@ public:
     std::set<std::pair<std::uint32_t, std::uint32_t>> features;  // the number of the point first
   };
   Corners corners;
-  /// Coordinates that have gone to other points. Corners follow them (points/departures.cpp).
+  /// Coordinates that the calls under way have moved to other points. At the end of the outermost
+  /// one corners follow them (features/corners.cpp).
   struct Departures {
     std::map<std::uint32_t, std::uint32_t> points;   // the former one of each coordinate
     std::map<std::uint32_t, std::uint32_t> numbers;  // that these have now
   };
-  /// Kept by who changes many objects together, and then lets the corners follow. Without it they
-  /// do at once.
-  std::optional<Departures> departures;
+  Departures departures;
+  /// The points of coordinates that were deleted. Who read a line before still has their numbers.
+  std::map<std::uint32_t, std::uint32_t> deletedCoordinates;
   /// The class that a refused record names in vain, or that still names a record to be deleted.
   KV7_RECTYPE violatedRelation{};
 

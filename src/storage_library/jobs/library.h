@@ -35,9 +35,8 @@ struct Library {
   /// Reads the coordinate systems of a job that was just opened into its state. Those who know
   /// records fill this in at the start.
   void (*readCoordinateSystems)(Job& job) = nullptr;
-  /// The same for features: their corners name points by other numbers from now on.
-  Status (*renumberCorners)(Job& job,
-                            const std::map<std::uint32_t, std::uint32_t>& numbers) = nullptr;
+  /// The same for features: their corners follow these coordinates.
+  Status (*moveCorners)(Job& job, const Job::Departures& departures) = nullptr;
 
   Job* findJob(short handle);
   /// An open job by its directory and file name.

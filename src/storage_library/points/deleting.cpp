@@ -57,6 +57,7 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
       status = rewritePoint(job, record);
     }
   } else {
+    job.deletedCoordinates[record.number] = stored.coord.APntNum;
     job.file(pointFile).currentRecord = record.number;
     status = KV7_DeleteCurrent(job, pointClass());
   }

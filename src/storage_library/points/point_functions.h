@@ -15,15 +15,12 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement);
 Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
                      bool keepsNumber = false);
 
-/// The corners of lines and areas stay with their points, or go along (see departures.cpp).
-Status moveCorners(Job& job, const Job::Departures& departures);
-
 Status updatePointInfo(Job& job, KV7_PNTINFO& info);
 /// A coordinate that moves to another point may have been the home of the old one: `leftPoint` is
-/// then the number that the old one has from now on, else 0. With Job::departures it is one that no
+/// then the number that the old one has from now on, else 0. With `isNewNumber` it is one that no
 /// point has had, so references to other points can't lead to it.
 Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
-                        std::uint32_t& leftPoint);
+                        std::uint32_t& leftPoint, bool isNewNumber = false);
 
 Status deletePointInfo(Job& job, KV7_PNTINFO& info);
 Status deleteCoordinate(Job& job, KV7_COORD& coord);

@@ -96,12 +96,12 @@ Status addHome(Job& job, const KV7_PNTINFO& point, std::uint32_t& home) {
 }
 
 /// The old point whose home a coordinate leaves: another record of the point becomes its home, or a
-/// new one that holds nothing else, as always with Job::departures.
+/// new one that holds nothing else.
 Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint32_t>& numbers,
-                std::uint32_t& home) {
+                bool isNew, std::uint32_t& home) {
   const std::uint32_t oldHome = point.APntNum;
   home = 0;
-  Status status = job.departures || numbers.size() <= 1 ? addHome(job, point, home) : Status::ok;
+  Status status = isNew || numbers.size() <= 1 ? addHome(job, point, home) : Status::ok;
   for (const std::uint32_t number : numbers) {
     StoredRecord record;
     if (status != Status::ok || number == oldHome) {
@@ -226,7 +226,7 @@ Status updatePointInfo(Job& job, KV7_PNTINFO& info) {
 }
 
 Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
-                        std::uint32_t& leftPoint) {
+                        std::uint32_t& leftPoint, bool isNewNumber) {
   leftPoint = 0;
   const std::uint32_t number = coord.PntNum;
   StoredRecord record;
@@ -279,7 +279,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     status = moveOnMap(job, before.coord, coord, number);
   }
   if (status == Status::ok && leavesHome) {
-    status = moveHome(job, before.info, changed, leftPoint);
+    status = moveHome(job, before.info, changed, isNewNumber, leftPoint);
   }
   if (status == Status::ok) {  // nothing refuses it any more
     status = updateMeasurement(job, before, after.info.PointID, coord, measurement);
@@ -293,13 +293,8 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   }
   if (status == Status::ok && moves) {
     const std::uint32_t left = before.coord.APntNum;
-    Job::Departures alone;
-    Job::Departures& all = job.departures ? *job.departures : alone;
-    all.points.emplace(number, left);
-    all.numbers[left] = leavesHome ? leftPoint : left;
-    if (!job.departures) {
-      status = moveCorners(job, alone);
-    }
+    job.departures.numbers[left] = leavesHome ? leftPoint : left;
+    job.departures.points.emplace(number, left);
   }
   return status;
 }

@@ -1,0 +1,133 @@
+// The corners of lines and areas that are locked to survey points, when coordinates go from one
+// point to another. They stay with their point as long as it keeps a coordinate, else they go along
+// with the oldest that has left it; with a deleted one only when others have come in its place. So
+// figures keep their shape when the ids of a whole day are corrected together.
+#include <ranges>
+#include <set>
+#include <utility>
+
+#include "storage_library/features/feature_functions.h"
+#include "storage_library/features/locked_geometry.h"
+#include "storage_library/points/point_record.h"
+#include "storage_library/records/reading.h"
+
+namespace surveyjob::storage {
+
+namespace {
+
+using Numbers = std::map<std::uint32_t, std::uint32_t>;
+
+/// What corners at the points that coordinates have left name from now on.
+Numbers newNumbers(Job& job, const Job::Departures& departures) {
+  struct Oldest {
+    bool isLive = false;  // if any is
+    std::uint32_t point = 0;
+  };
+  const auto isLive = [](const KV7_COORD& coord) { return (coord.status & isDeleted) == 0; };
+  const auto isKept = [&](const KV7_COORD& coord) {
+    return isLive(coord) && !departures.points.contains(coord.PntNum);
+  };
+  std::map<std::uint32_t, Oldest> left;  // by point: where what has left it is now
+  for (const auto& [coordinate, point] : std::views::reverse(departures.points)) {
+    StoredRecord record;
+    if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record))) {
+      const KV7_COORD& coord = dataOf(record).coord;
+      Oldest& oldest = left[departures.numbers.at(point)];
+      if (isLive(coord) || !oldest.isLive) {
+        oldest = {isLive(coord), coord.APntNum};
+      }
+    }
+  }
+  Numbers numbers;
+  for (auto [point, number] : departures.numbers) {
+    const auto oldest = left.find(number);
+    if (oldest != left.end() && !hasCoordinates(job, number, isKept) &&
+        (oldest->second.isLive || hasCoordinates(job, number, isLive))) {
+      number = oldest->second.point;
+    }
+    if (number != point) {
+      numbers.emplace(point, number);
+    }
+  }
+  return numbers;
+}
+
+/// Nothing tells who has a corner at a point but the geometries themselves. They are read once for
+/// many points: who takes this from the job puts it back, with the mark of the file.
+Job::Corners takeCorners(Job& job) {
+  const RecordClass& row = featureClass();
+  IDX_FILE& file = job.file(row);
+  Job::Corners corners = std::exchange(job.corners, {});
+  if (corners.changeMark == IDX_GetChangeMark(file)) {
+    return corners;
+  }
+  corners = {};
+  for (auto step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first); isAtEntry(step);
+       step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    StoredRecord record;
+    StoredGeometry stored;
+    if (standsOnClass(job, row) && succeeded(KV7_FetchRecord(job, row, true, record)) &&
+        (record.as<FeatureRecord>().data.status & isLocked) != 0 &&
+        succeeded(stored.read(job, record))) {
+      (void)withIds(stored.geometry, [&](std::int32_t id) {
+        corners.features.emplace(id, record.number);
+        return id;
+      });
+    }
+  }
+  return corners;
+}
+
+}  // namespace
+
+// Each figure is written once, however many of its corners have other numbers.
+Status moveCorners(Job& job, const Job::Departures& departures) {
+  const Numbers numbers = newNumbers(job, departures);
+  if (numbers.empty() || !succeeded(job.open(featureFile))) {
+    return Status::ok;
+  }
+  Job::Corners corners = takeCorners(job);
+  std::set<std::uint32_t> changed;
+  for (const auto& [number, newNumber] : numbers) {
+    const auto begin = corners.features.lower_bound({number, 0});
+    auto end = begin;
+    for (; end != corners.features.end() && end->first == number; ++end) {
+      changed.insert(end->second);
+    }
+    corners.features.erase(begin, end);
+  }
+  for (const std::uint32_t feature : changed) {
+    StoredRecord record;
+    StoredGeometry old;
+    GeometryParts parts;
+    Stream stream;
+    Status status = KV7_ReadByKey(job, KV7_RECTYPE::Feature, feature, record, true);
+    if (status == Status::ok) {
+      status = old.read(job, record);
+    }
+    if (status == Status::ok) {
+      const auto geometry = withIds(old.geometry, [&](std::int32_t id) {
+        const auto other = numbers.find(static_cast<std::uint32_t>(id));
+        if (other == numbers.end()) {
+          return id;
+        }
+        corners.features.emplace(other->second, feature);
+        return static_cast<std::int32_t>(other->second);
+      });
+      status = KV7_StoreFeatureParts(job, geometry, true, parts, stream);
+    }
+    if (status == Status::ok) {
+      std::swap<Part>(record.as<FeatureRecord>().geometry, stream);
+      status = KV7_RewriteCurrent(job, record);
+    }
+    if (status != Status::ok) {
+      return status;
+    }
+    old.parts.removeAfterwards(job);
+  }
+  corners.changeMark = IDX_GetChangeMark(job.file(featureFile));
+  job.corners = std::move(corners);
+  return Status::ok;
+}
+
+}  // namespace surveyjob::storage
