@@ -313,10 +313,11 @@ void deletePoint(OpenJob& job, const wchar_t* id) {
 }  // namespace
 
 // One was deleted in the field, the first position of another one moved away in the office, that of
-// the third one in both jobs: all have other numbers when they are measured anew.
+// the third one in both jobs: all have other numbers when they are measured anew. The office has
+// marked the last one as deleted.
 TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
   inTransaction([&] {
-    for (const wchar_t* const id : {L"DELETED", L"LEFT", L"CORRECTED", L"OTHER"}) {
+    for (const wchar_t* const id : {L"DELETED", L"LEFT", L"CORRECTED", L"OTHER", L"MARKED"}) {
       addPoint(field->database, id);
     }
     d_TransactionC::current()->checkpoint();
@@ -329,6 +330,9 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
     moveFirst(*office, L"LEFT", L"OTHER");
     moveFirst(*office, L"CORRECTED", L"OTHER");
     moveFirst(*field, L"CORRECTED", L"OTHER");
+    const d_RefC<TechnicalPointC> marked = find(*office, L"MARKED");
+    marked->modifyStatus(TechnicalPointC::logDeleted, 0);
+    marked->getAbstractPoint()->modifyStatus(AbstractPointC::markedDeleted, 0);
   });
   office->database.close();
   office->database.open("OFFICE", AS_Read_Write);
@@ -336,8 +340,9 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
     addPoint(field->database, L"DELETED");
     measureAgain(*field, L"LEFT");
     measureAgain(*field, L"CORRECTED");
+    measureAgain(*field, L"MARKED");
   });
-  EXPECT_EQ(importPoints(*field, *office, memento), 3u);
+  EXPECT_EQ(importPoints(*field, *office, memento), 4u);
 }
 
 TEST_F(ImportedTest, APointIsNotTheOneThatHadItsId) {

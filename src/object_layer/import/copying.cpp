@@ -63,6 +63,16 @@ bool hasLostItsPoint(const d_ObjectC& original) {
   return measurement && !measurement->getResultTechPoint().IsInDB();
 }
 
+/// A point that was marked deleted in the destination is in use again with its next position.
+void revive(const d_Ref_AnyC& reference) {
+  if (reference.getObjectId().hasClassId(ClassTraits<AbstractPointC>::id)) {
+    const d_RefC<AbstractPointC> point(reference);
+    if ((point->getStatus() & AbstractPointC::markedDeleted) != 0) {
+      point->modifyStatus(0, AbstractPointC::markedDeleted);
+    }
+  }
+}
+
 /// What a copy does not take over, since it has not been used in its new job yet, or would refuse
 /// what comes with it.
 void makeFresh(d_ObjectC& copied) {
@@ -241,6 +251,9 @@ void CopyingC::fill(Pair pair) {
     if (!staysBehind(*pair.original, reference)) {
       const bool isApplication = reference.getObjectId().hasClassId(ClassTraits<ApplicationC>::id);
       *to.references[i] = isApplication ? applicationOf(reference) : copy(reference);
+      if (looksCloser_) {
+        revive(*to.references[i]);
+      }
     }
   }
   // The result of a position keeps its values, but names nothing any more.
