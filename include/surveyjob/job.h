@@ -31,6 +31,8 @@ public:
   ~DbJobImportMementoC() override;
 
   /// The destination becomes the counterpart of the source's object, or null when there is none.
+  /// Who looks for a point asks for one of its positions: the number of the point may have changed
+  /// since.
   void MapReference(const DbRefAnyC& source, DbRefAnyC& destination) const;
   JobImportMementoC* GetImpl() const;
 };
@@ -137,19 +139,29 @@ public:
   // objects.
   //
   // The memento knows jobs by their DbDatabaseC, which may close and open them between two imports:
-  // through another one the same job counts as a new one.
+  // through another one the same job counts as a new one, whose points are refused or come twice.
+  // It can't be stored: when the program begins anew, the field begins a new job, too.
   //
   // Only code groups, codes and the averages of points are matched with what the destination has,
   // and points that have come before and were measured anew. Anything else that it has already
   // under the same name, such as a point id, is refused (ERR_Duplicate_Key), since it may be
-  // another thing. So work that shares points with an earlier import needs that one's memento.
+  // another thing; also a known station that the source has got from there. So work that shares
+  // points with an earlier import needs that one's memento.
+  //
+  // When something is refused, give what is there another name, and call again. If both are the
+  // same point, move the positions from there to the one that has come, and delete the point that
+  // they leave: later imports of both jobs find the one that is left. Of a coordinate class that a
+  // point has only once, the position that is there gets class 35 before another one can come.
   //
   // What stays behind: codes at points and features, free codes, relations of features, reference
   // stations, attachments, the files of models, measurements whose point was deleted, and of the
   // points that a set-up names all but its station. The memento tells a program where to add it.
+  // Nor does the destination hear what becomes of things that have come: a line that went on ends
+  // where it did, and a measurement that the field has deleted as wrong is still there.
   //
   // Coordinates come as they are. Nothing is converted where the destination has another grid: a
-  // program compares the transformation sets of the two jobs first.
+  // program compares the transformation sets of the two jobs first. Lines come with the corners
+  // that they have, and are not locked to points any more.
   //
   // The copies are committed in groups of some 1,000, and other tasks and programs work in between.
   // An import runs transactions of its own: ERR_Transaction_Active when the task has one. The

@@ -287,58 +287,92 @@ TEST_F(ImportedTest, EachJobKeepsItsAverages) {
   EXPECT_EQ(count<TechnicalPointC>(*office), 3u);
 }
 
+namespace {
+
+d_RefC<TechnicalPointC> find(OpenJob& job, const wchar_t* id) {
+  const TechPointIdFilterC named(id, false);
+  return d_ExtentC<TechnicalPointC>(&job.database).select_element(&named);
+}
+
+void measureAgain(OpenJob& job, const wchar_t* id) {
+  createObject<TechnicalPointC>(&job.database)->setAbstractPoint(find(job, id)->getAbstractPoint());
+}
+
+void moveFirst(OpenJob& job, const wchar_t* from, const wchar_t* to) {
+  find(job, from)->setAbstractPoint(find(job, to)->getAbstractPoint());
+}
+
+/// With its only position.
+void deletePoint(OpenJob& job, const wchar_t* id) {
+  d_RefC<TechnicalPointC> position = find(job, id);
+  d_RefC<AbstractPointC> point = position->getAbstractPoint();
+  position.delete_object();
+  point.delete_object();
+}
+
+}  // namespace
+
 // One was deleted in the field, the first position of another one moved away in the office, that of
-// the third one in both jobs: all have other numbers when they are measured anew.
+// the third one in both jobs: all have other numbers when they are measured anew. The office has
+// marked the last one as deleted.
 TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
-  const auto find = [](OpenJob& job, const wchar_t* id) {
-    const TechPointIdFilterC named(id, false);
-    return d_ExtentC<TechnicalPointC>(&job.database).select_element(&named);
-  };
-  const auto measureAgain = [](OpenJob& job, const d_RefC<TechnicalPointC>& position) {
-    createObject<TechnicalPointC>(&job.database)->setAbstractPoint(position->getAbstractPoint());
-  };
-  const auto moveFirst = [&](OpenJob& job, const wchar_t* id) {
-    const d_RefC<TechnicalPointC> first = find(job, id);
-    measureAgain(job, first);
-    first->setAbstractPoint(find(job, L"OTHER")->getAbstractPoint());
-  };
   inTransaction([&] {
-    for (const wchar_t* const id : {L"DELETED", L"LEFT", L"CORRECTED", L"OTHER"}) {
+    for (const wchar_t* const id : {L"DELETED", L"LEFT", L"CORRECTED", L"OTHER", L"MARKED"}) {
       addPoint(field->database, id);
     }
+    d_TransactionC::current()->checkpoint();
+    measureAgain(*field, L"LEFT");
+    measureAgain(*field, L"CORRECTED");
   });
   importPoints(*field, *office, memento);
   inTransaction([&] {
-    d_RefC<TechnicalPointC> wrong = find(*field, L"DELETED");
-    d_RefC<AbstractPointC> point = wrong->getAbstractPoint();
-    wrong.delete_object();
-    point.delete_object();
-    moveFirst(*office, L"LEFT");
-    moveFirst(*office, L"CORRECTED");
-    moveFirst(*field, L"CORRECTED");
+    deletePoint(*field, L"DELETED");
+    moveFirst(*office, L"LEFT", L"OTHER");
+    moveFirst(*office, L"CORRECTED", L"OTHER");
+    moveFirst(*field, L"CORRECTED", L"OTHER");
+    const d_RefC<TechnicalPointC> marked = find(*office, L"MARKED");
+    marked->modifyStatus(TechnicalPointC::logDeleted, 0);
+    marked->getAbstractPoint()->modifyStatus(AbstractPointC::markedDeleted, 0);
   });
   office->database.close();
   office->database.open("OFFICE", AS_Read_Write);
   inTransaction([&] {
     addPoint(field->database, L"DELETED");
-    measureAgain(*field, find(*field, L"LEFT"));
+    measureAgain(*field, L"LEFT");
+    measureAgain(*field, L"CORRECTED");
+    measureAgain(*field, L"MARKED");
   });
-  EXPECT_EQ(importPoints(*field, *office, memento), 3u);
+  EXPECT_EQ(importPoints(*field, *office, memento), 4u);
 }
 
-// Both jobs have given a point its right id, and measured another one under the old id since.
 TEST_F(ImportedTest, APointIsNotTheOneThatHadItsId) {
-  inTransaction([&] { addPoint(field->database, L"OLD"); });
+  const auto expectRefusal = [&] {
+    EXPECT_EQ(errorOf([&] { importPoints(*field, *office, memento); }), ERR_Duplicate_Key);
+  };
+  inTransaction([&] {
+    for (const wchar_t* const id : {L"OLD", L"WRONG", L"OTHER"}) {
+      addPoint(field->database, id);
+    }
+  });
   importPoints(*field, *office, memento);
-  for (OpenJob* const job : {office.get(), field.get()}) {
+  for (OpenJob* const job : {office.get(), field.get()}) {  // both measure another one under its id
     inTransaction([&] {
-      const auto position = d_ExtentC<TechnicalPointC>(&job->database).select_element(nullptr);
-      position->getAbstractPoint()->setPointId(L"RIGHT");
+      find(*job, L"OLD")->getAbstractPoint()->setPointId(L"RIGHT");
       addPoint(job->database, L"OLD");
     });
   }
-  EXPECT_EQ(errorOf([&] { importPoints(*field, *office, memento); }), ERR_Duplicate_Key);
-  EXPECT_EQ(count<TechnicalPointC>(*office), 2u);
+  expectRefusal();
+  inTransaction([&] { deletePoint(*field, L"RIGHT"); });
+  expectRefusal();
+  inTransaction([&] {  // the field corrects a measurement that the office has at WRONG
+    deletePoint(*field, L"OLD");
+    d_RefC<AbstractPointC> left = find(*field, L"WRONG")->getAbstractPoint();
+    moveFirst(*field, L"WRONG", L"OTHER");
+    left.delete_object();
+    addPoint(field->database, L"WRONG");
+  });
+  expectRefusal();
+  EXPECT_EQ(count<TechnicalPointC>(*office), 4u);
 }
 
 // Another program has left a position whose values can't be read.

@@ -1,6 +1,5 @@
 #include "object_layer/import/copying.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <memory_resource>
 #include <type_traits>
@@ -64,6 +63,16 @@ bool hasLostItsPoint(const d_ObjectC& original) {
   return measurement && !measurement->getResultTechPoint().IsInDB();
 }
 
+/// A point that was marked deleted in the destination is in use again with its next position.
+void revive(const d_Ref_AnyC& reference) {
+  if (reference.getObjectId().hasClassId(ClassTraits<AbstractPointC>::id)) {
+    const d_RefC<AbstractPointC> point(reference);
+    if ((point->getStatus() & AbstractPointC::markedDeleted) != 0) {
+      point->modifyStatus(0, AbstractPointC::markedDeleted);
+    }
+  }
+}
+
 /// What a copy does not take over, since it has not been used in its new job yet, or would refuse
 /// what comes with it.
 void makeFresh(d_ObjectC& copied) {
@@ -81,11 +90,6 @@ void makeFresh(d_ObjectC& copied) {
 
 bool CopyingC::canCome(const d_Ref_AnyC& source) {
   return source.IsInDB() && !hasLostItsPoint(*source.resolve());
-}
-
-void CopyingC::lookCloser(bool isOn) {
-  looksCloser_ = isOn;
-  known_ = isOn ? memento_.listPoints() : JobImportMementoC::PointsT();
 }
 
 d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
@@ -167,7 +171,7 @@ d_Ref_AnyC CopyingC::make(const d_Ref_AnyC& source) {
 }
 
 // A point has one average, and each job makes its own from the positions that it has.
-d_Ref_AnyC CopyingC::findAverage(const d_ObjectC& original) const {
+d_Ref_AnyC CopyingC::findAverage(const d_ObjectC& original) {
   const auto* const position = as<TechnicalPointC>(original);
   if (!position || position->getCoordinateClass() != AverageManagerC::averageClass) {
     return {};
@@ -181,10 +185,14 @@ d_Ref_AnyC CopyingC::findAverage(const d_ObjectC& original) const {
 }
 
 // A point gets another number, here or there, when it is deleted and measured anew, or when its
-// first position moves to another one. What never came, but has the same id, is not that point.
-d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) const {
+// first position moves to another one. The id alone does not tell that it is the same: something at
+// the point must have come from this one, or from one that was deleted under this id.
+d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) {
   if (!looksCloser_) {
     return {};
+  }
+  if (!origins_) {
+    origins_ = memento_.listOrigins(source.getObjectId().getDatabase());
   }
   const wchar_t* const pointId = d_RefC<AbstractPointC>(source)->getPointId();
   TechPointIdFilterC named(pointId, false);
@@ -192,25 +200,31 @@ d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) const {
   FilterListC<TechnicalPointC> filters;
   filters.appendFilter(&named);
   filters.appendFilter(&deletedToo);
-  const auto position = d_ExtentC<TechnicalPointC>(&destination_).select_element(&filters);
-  if (position.is_null()) {
-    return {};
+  d_IteratorC<TechnicalPointC> positions;
+  d_ExtentC<TechnicalPointC>(&destination_).select(&filters, nullptr, positions);
+  d_Ref_AnyC found;
+  std::vector<d_Ref_AnyC> parts;
+  for (d_RefC<TechnicalPointC> each; positions.next(each);) {
+    found = each->getAbstractPoint();
+    parts.push_back(each);
   }
-  const d_Ref_AnyC found = position->getAbstractPoint();
-  const auto isFormerNumber = [&](const auto& known) {
-    return known.second.sameDatabaseOrUnset(source.getObjectId()) &&
-           !d_Ref_AnyC(known.second).IsInDB();
-  };
-  const auto [from, to] = known_.byPointId.equal_range(pointId);
-  bool hasCome = !lookUp(source).is_null() || std::any_of(from, to, isFormerNumber);
-  for (auto [each, end] = known_.byCounterpart.equal_range(found.getObjectId()); each != end;
-       ++each) {
-    if (!isFormerNumber(*each)) {
-      return {};
+  parts.push_back(found);
+  bool wasDeleted = false, isAnother = false;
+  for (const d_Ref_AnyC& part : parts) {
+    for (auto [each, end] = origins_->equal_range(part.getObjectId()); each != end; ++each) {
+      const auto& [origin, formerPointId] = each->second;
+      if (!origin.IsInDB()) {
+        wasDeleted = wasDeleted || formerPointId == pointId;
+        continue;
+      }
+      const auto* const position = as<TechnicalPointC>(*origin.resolve());
+      if (position && position->getAbstractPoint() == source) {
+        return found;
+      }
+      isAnother = true;
     }
-    hasCome = true;
   }
-  return hasCome ? found : d_Ref_AnyC();
+  return wasDeleted && !isAnother ? found : d_Ref_AnyC();
 }
 
 d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {
@@ -237,6 +251,9 @@ void CopyingC::fill(Pair pair) {
     if (!staysBehind(*pair.original, reference)) {
       const bool isApplication = reference.getObjectId().hasClassId(ClassTraits<ApplicationC>::id);
       *to.references[i] = isApplication ? applicationOf(reference) : copy(reference);
+      if (looksCloser_) {
+        revive(*to.references[i]);
+      }
     }
   }
   // The result of a position keeps its values, but names nothing any more.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <set>
 #include <utility>
 #include <vector>
@@ -35,8 +36,8 @@ public:
   /// Applications that will be brought anyway. Whoever names one brings it, if it has not come yet.
   void announce(std::set<d_ObjectC::ObjectIdC> applications) { coming_ = std::move(applications); }
   /// While it is on, what a copy names is copied again when somebody has deleted its counterpart,
-  /// and points that have got other numbers are found by their ids.
-  void lookCloser(bool isOn);
+  /// and points are found that have got other numbers.
+  void lookCloser(bool isOn) { looksCloser_ = isOn; }
   /// After an error: the copies that still lack something go with their transaction.
   void forgetOpen() noexcept { open_.clear(); }
 
@@ -49,8 +50,8 @@ private:
   bool isDeleted(const d_Ref_AnyC& counterpart) const;
   d_Ref_AnyC copy(const d_Ref_AnyC& source);
   d_Ref_AnyC make(const d_Ref_AnyC& source);
-  d_Ref_AnyC findAverage(const d_ObjectC& original) const;
-  d_Ref_AnyC findPoint(const d_Ref_AnyC& source) const;
+  d_Ref_AnyC findAverage(const d_ObjectC& original);
+  d_Ref_AnyC findPoint(const d_Ref_AnyC& source);
   d_Ref_AnyC applicationOf(const d_Ref_AnyC& source);
   void fill(Pair pair);
   void fillOpen();
@@ -65,7 +66,7 @@ private:
   std::vector<Pair> open_;  // copies that still lack their references
   std::set<d_ObjectC::ObjectIdC> coming_;
   bool looksCloser_ = false;
-  JobImportMementoC::PointsT known_;  // while it looks closer
+  std::optional<JobImportMementoC::OriginsT> origins_;  // when it has looked closer
 };
 
 }  // namespace ODM

@@ -1,6 +1,7 @@
 #include "object_layer/import/memento.h"
 
 #include "object_layer/survey/abstract_point.h"
+#include "object_layer/survey/technical_point.h"
 
 namespace ODM {
 
@@ -37,15 +38,16 @@ void JobImportMementoC::clear() {
   notes_.clear();
 }
 
-JobImportMementoC::PointsT JobImportMementoC::listPoints() const {
-  PointsT points;
+JobImportMementoC::OriginsT JobImportMementoC::listOrigins(
+    const DatabaseRegistryHandleC& source) const {
+  OriginsT origins;
   for (const auto& [id, counterpart] : counterparts_) {
-    if (id.hasClassId(ClassTraits<AbstractPointC>::id)) {
-      points.byCounterpart.emplace(counterpart.copy.getObjectId(), id);
-      points.byPointId.emplace(counterpart.pointId, id);
+    if (id.getDatabase() == source && (id.hasClassId(ClassTraits<AbstractPointC>::id) ||
+                                       id.hasClassId(ClassTraits<TechnicalPointC>::id))) {
+      origins.emplace(counterpart.copy.getObjectId(), OriginT{d_Ref_AnyC(id), counterpart.pointId});
     }
   }
-  return points;
+  return origins;
 }
 
 bool JobImportMementoC::isThrough(const d_Ref_AnyC& application) const {
@@ -62,8 +64,9 @@ void JobImportMementoC::setThrough(const d_Ref_AnyC& application) {
 
 void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination) {
   CounterpartT& noted = notes_.emplace(identityOf(source), destination).first->second;
-  if (source.getObjectId().hasClassId(ClassTraits<AbstractPointC>::id)) {
-    noted.pointId = d_RefC<AbstractPointC>(source)->getPointId();
+  if (source.getObjectId().hasClassId(ClassTraits<TechnicalPointC>::id)) {
+    const AbstractPointC* const point = d_RefC<TechnicalPointC>(source)->getAbstractPoint().ptr();
+    noted.pointId = point ? point->getPointId() : L"";
   }
   if (const std::size_t all = counterparts_.size() + notes_.size();
       all > counterparts_.max_load_factor() * counterparts_.bucket_count()) {

@@ -1,7 +1,6 @@
 // What one import run has copied so far.
 #pragma once
 
-#include <map>
 #include <string>
 #include <unordered_map>
 
@@ -28,13 +27,14 @@ public:
   void note(const d_Ref_AnyC& source, const d_Ref_AnyC& destination);
   void keepNotes() noexcept;
   void dropNotes() noexcept { notes_.clear(); }
-  /// The abstract points that have come.
-  struct PointsT {
-    std::unordered_multimap<d_ObjectC::ObjectIdC, d_ObjectC::ObjectIdC, d_ObjectC::ObjectIdC::HashT>
-        byCounterpart;
-    std::multimap<std::wstring, d_ObjectC::ObjectIdC> byPointId;  // as it was then
+  struct OriginT {
+    d_Ref_AnyC source;
+    std::wstring pointId;  // of a position, when it came
   };
-  PointsT listPoints() const;
+  using OriginsT =
+      std::unordered_multimap<d_ObjectC::ObjectIdC, OriginT, d_ObjectC::ObjectIdC::HashT>;
+  /// The points and positions that have come from a job, by their counterparts.
+  OriginsT listOrigins(const DatabaseRegistryHandleC& source) const;
   /// Whether an application has come with its references and its whole log.
   bool isThrough(const d_Ref_AnyC& application) const;
   /// Of one that has not come it notes nothing.
@@ -45,7 +45,7 @@ private:
     explicit CounterpartT(const d_Ref_AnyC& reference) : copy(reference) {}
 
     d_Ref_AnyC copy;
-    std::wstring pointId;  // of an abstract point, when it came
+    std::wstring pointId;  // of a position, when it came
     bool isThrough = false;
   };
   using Counterparts =
