@@ -67,7 +67,7 @@ public:
   bool GetNextChoiceListItem(DbVariantC& value);
 
   /// Whether the values that are used are there, and all values of one type and quantity. What is
-  /// not consistent is refused by the commit: ERR_Inconsistent_Object.
+  /// not consistent is refused by the commit: ERR_Inconsistent_Object, with the result's number.
   ConsistencyCheckResulT CheckConsistency() const;
   /// A copy of all values, in the form in which they are stored; null without any. It goes with its
   /// handle, which the caller deletes unless an object takes the copy (SetGenericResult).

@@ -22,21 +22,27 @@ namespace CVT {
 /// objects and the converter share them; without initialisers, so that a record can hold a union.
 struct UndefinedPrjT {};
 struct TransverseMercatorPrjT {
-  double FalseE, FalseN, Phi0, Lambda0, Scale0, ZoneWidth;
+  double FalseE, FalseN, Phi0, Lambda0, Scale0;
+  double ZoneWidth;  // only kept
 };
 struct UtmPrjT {
   std::uint16_t ZoneNumber;
   std::uint32_t Hemisphere;  // 0 north, 1 south
 };
-struct LambertPrjT {
+struct LambertPrjT {  // Phi is the standard parallel, in most grids the same as Phi0
   double FalseE, FalseN, Phi0, Lambda0, Phi, Scale;
 };
 struct CustomizedPrjT {
   std::uint32_t CustPrjKind;
 };
-struct ObliqueMercatorPrjT {  // the false ordinates are those of the centre
+/// The false ordinates are those of the centre: those of the natural origin, as Malaysia defines
+/// them, plus u sin(Angle) and u cos(Angle). u is the centre's easting where both are 0 and the
+/// grid is not rectified.
+struct ObliqueMercatorPrjT {
   double FalseE, FalseN, Phi0, Lambda0, Angle, Scale;
-  std::uint32_t AngleChoice;  // 0 azimuth at the origin, 1 angle between the skew and the true grid
+  /// 0 azimuth at the centre, 1 angle between the skew and the true grid. In a definition that has
+  /// both, and different ones, the latter counts.
+  std::uint32_t AngleChoice;
 };
 struct CassiniSoldnerPrjT {
   double FalseE, FalseN, Phi0, Lambda0;

@@ -131,7 +131,7 @@ public:
   void RemoveDatabase(const char* name);
   void RemoveDatabase(const DbDatabaseInfoC& info);
   /// Replaces the code list of one closed database by that of another. Codes at points and features
-  /// keep their numbers: where these belong to other codes in the new list, take
+  /// keep their numbers: where these belong to other codes in the new list, or to none yet, take
   /// DbJobC::ImportCodeDescriptors instead.
   void CopyCodelist(const char* targetName, const char* targetDirectory, const char* sourceName,
                     const char* sourceDirectory);
@@ -171,7 +171,8 @@ public:
 
   static void GetOOLayerVersion(std::uint32_t& version);
 
-  /// Null is ignored; ERR_Connection_In_Use for a connection that serves a database already.
+  /// Null is ignored; ERR_Connection_In_Use for a connection that serves a database already, also
+  /// this one: after Close it needs no new one.
   void UseConnection(DbConnectionC* connection);
   const DbConnectionC* GetConnection() const;
   /// ERR_Not_Connected without a connected storage, ERR_Database_Open for a job that another
@@ -248,8 +249,9 @@ public:
 
   /// Waits for the transactions of all other tasks and processes, ERR_Lock_Timeout after 30 s. A
   /// dirty read-only one begins at once and must not change anything (ERR_Transaction_Read_Only
-  /// from Commit), but its first query waits in the same way for a task that writes. Former values
-  /// of changed objects are kept for observers, and to take back a commit that fails halfway.
+  /// from Commit). It keeps nobody waiting, but each of its reads waits in the same way for a task
+  /// that writes. Former values of changed objects are kept for observers, and to take back a
+  /// commit that fails halfway.
   void Begin(bool keepBeforeImages = true, bool AllowDirtyReadOnly = false);
   void Commit();
   /// Commits and goes on.

@@ -53,7 +53,8 @@ public:
   /// abstract point, and who reads the feature finds it where these points are now, each vertex
   /// with the number of the position that it has. Vertices without a point, or with a deleted one,
   /// are left out, and gone for good after the next change of the feature. When all positions of a
-  /// point go to other points, its vertices go along with the oldest.
+  /// point go to other points, its vertices go along with the oldest. While one of the points can't
+  /// be converted into the geometry's system, all vertices stay where they were saved.
   void ModifyStatus(std::uint32_t set, std::uint32_t clear);
   SDI::DisplayAttributesC GetDisplayAttributes() const;
   void SetDisplayAttributes(const SDI::DisplayAttributesC& attributes);

@@ -233,7 +233,22 @@ public:
   /// that the transaction itself has deleted. ERR_No_Transaction outside an active transaction,
   /// ERR_Object_Not_Found when the object is not stored any more.
   Object* Ptr() const;
-  Object* operator->() const { return Ptr(); }
+  /// The way to the object's members: ERR_Null_Reference where Ptr gives null.
+  class ArrowC {
+  public:
+    ArrowC(Object* object) : object_(object) {}
+    operator Object*() const { return object_; }
+    Object* operator->() const {
+      if (!object_) {
+        DbErrorC::throwSpecializedError(ERR_Null_Reference, "", "", "", 0);
+      }
+      return object_;
+    }
+
+  private:
+    Object* object_;
+  };
+  ArrowC operator->() const { return Ptr(); }
   d_RefC<typename Family::Class>* GetImpl() const;  // null without a reference of this class
 };
 
@@ -298,6 +313,7 @@ public:
   /// The tester is asked as long as the iterator lives.
   void Select(const Filter* filter, const Criterion* criterion, Iterator& iterator,
               DbAbortTesterI* tester = nullptr) const;
+  /// A null reference when there is none.
   Reference SelectElement(const Filter* filter, const Criterion* criterion = nullptr,
                           DbAbortTesterI* tester = nullptr) const;
   bool ExistsElement(const Filter* filter, const Criterion* criterion = nullptr,

@@ -200,7 +200,8 @@ public:
                                              std::uint32_t& descriptorsFound,
                                              const DbCodeDescriptorFilterC* filter);
   /// A coordinate system: the set, its ellipsoid, models, projection and transformations, and their
-  /// control points. ERR_Object_Not_Found when it has been deleted.
+  /// control points. ERR_Object_Not_Found when it has been deleted. Who gives a job another system
+  /// deletes the present one first, with its parts: the new ones may need their names.
   static std::uint32_t ImportTransformationSet(const DbTransformationSetRefC& set,
                                                DbDatabaseC* destination,
                                                DbJobImportMementoC& memento);

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -36,6 +37,8 @@ protected:
   BaseC() = default;
   /// Looks at the object without holding it.
   explicit BaseC(ImplObjectC* object);
+  /// Lets go of the implementation, which is the caller's then; null for a handle that holds none.
+  ImplObjectC* release();
   /// A copy starts empty.
   BaseC(const BaseC&) {}
 
@@ -569,7 +572,13 @@ public:
   /// Copies the value into the one that this handle has.
   ValueHandleC& operator=(const ValueHandleC& other);
 
-  Value* GetImpl() const { return static_cast<Value*>(API::BaseC::GetImpl()); }
+  /// Good as long as this handle.
+  Value* GetImpl() const& { return static_cast<Value*>(API::BaseC::GetImpl()); }
+  /// The handle that a getter returns ends with the expression. Its value goes over to the caller,
+  /// who may keep it.
+  std::unique_ptr<Value> GetImpl() && {
+    return std::unique_ptr<Value>(static_cast<Value*>(this->release()));
+  }
 };
 
 extern template class ValueHandleC<ODM::CoordinateReferenceSystemC>;

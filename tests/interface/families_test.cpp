@@ -48,6 +48,7 @@ void expectObjects() {
   reference = nullptr;
   EXPECT_TRUE(reference.IsNull());
   EXPECT_EQ(reference.Ptr(), nullptr);
+  EXPECT_EQ(errorOf([&] { reference->GetUniqueId(); }), ERR_Null_Reference);
 
   typename Family::Object empty(static_cast<API::ImplObjectC*>(nullptr));
   EXPECT_EQ(errorOf([&] { empty.Clone(); }), ERR_Null_Pointer);

@@ -203,12 +203,24 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
     const std::string relation = each.relation.empty() ? "" : "\n\t\tRelation to: " + each.relation;
     EXPECT_TRUE(message.ends_with(relation + "\n\t\tObject: " + each.name + '\n')) << message;
   }
-  try {
-    commit([&] { addCode(L"Bäume am Straßenrand"); });
-    ADD_FAILURE();
-  } catch (const DbErrorC& error) {
-    EXPECT_TRUE(std::strstr(error.what(), "\nMore than 16 characters: Bäume am Straßenrand\n"))
-        << error.what();
+  const std::pair<std::function<void()>, const char*> reasons[] = {
+      {[&] { addCode(L"Bäume am Straßenrand"); },
+       "\nMore than 16 characters: Bäume am Straßenrand\n"},
+      {[&] {
+         auto* const age =
+             DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(&job->database);
+         age->SetAttrDescrName(L"age");
+         age->SetCodeDescriptor(oak);
+         age->ModifyCodeAttrDescrStatus(1, 0);  // a choice list, which is empty
+       },
+       " failed with result 3\n"}};
+  for (const auto& [work, reason] : reasons) {
+    try {
+      commit(work);
+      ADD_FAILURE() << reason;
+    } catch (const DbErrorC& error) {
+      EXPECT_TRUE(std::strstr(error.what(), reason)) << error.what();
+    }
   }
 }
 

@@ -204,6 +204,21 @@ TEST_F(ImportedTest, CoordinateSystemsGoAnywhere) {
   JobImportMementoC intoJob;
   EXPECT_EQ(import(0, *office, intoJob), 8u);
   inTransaction([&] { EXPECT_EQ(expectWhole(office->database), 8u); });
+  const auto getSet = [&] {
+    d_IteratorC<TransformationSetC> set;
+    d_ExtentC<TransformationSetC>(&office->database).setup_iterator(nullptr, set);
+    return set.get_element();
+  };
+  // The surveyor chooses another system for the job, and then the first one again.
+  for (const std::size_t i : {1, 0}) {
+    inTransaction([&] { d_Ref_AnyC(getSet()).delete_object(); });
+    EXPECT_EQ(import(i, *office, intoJob), 1u);
+    EXPECT_EQ(import(i, *office, intoJob), 0u);
+    inTransaction([&] {
+      EXPECT_STREQ(getSet()->getName(), sets[i]->getName());
+      EXPECT_EQ(expectWhole(office->database), 8u);
+    });
+  }
   inTransaction([&] { d_Ref_AnyC(sets[1]).delete_object(); });  // while a surveyor chooses it
   EXPECT_EQ(errorOf([&] { import(1, *office, intoJob); }), ERR_Object_Not_Found);
 }

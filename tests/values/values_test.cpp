@@ -85,6 +85,18 @@ TEST(ValueHandles, CopiesAreIndependent) {
   EXPECT_EQ(source.GetImpl()->point.x, 1);
 }
 
+// The handle that a getter returns ends with the expression.
+TEST(ValueHandles, LeaveTheirValueToWhoKeepsIt) {
+  const auto getPosition = [](double x) {
+    SDI::PositionC position;
+    position.GetImpl()->point.x = x;
+    return position;
+  };
+  const auto first = getPosition(1).GetImpl(), second = getPosition(2).GetImpl();
+  EXPECT_EQ(first->point.x, 1);
+  EXPECT_EQ(second->point.x, 2);
+}
+
 TEST(ValueHandles, OwnHandleOnlyLooks) {
   auto value = std::make_unique<ODM::PositionC>();
   auto* own = static_cast<SDI::PositionC*>(value->GetApiBase());

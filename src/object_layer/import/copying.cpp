@@ -101,6 +101,11 @@ d_Ref_AnyC CopyingC::bring(const d_Ref_AnyC& source) {
   return copied;
 }
 
+void CopyingC::bringAnew(const d_Ref_AnyC& source) {
+  make(source);
+  fillOpen();
+}
+
 void CopyingC::bringApplication(const d_Ref_AnyC& source) {
   const d_Ref_AnyC known = lookUp(source);
   d_ObjectC* const copied = (known.IsInDB() ? known : make(source)).resolve();

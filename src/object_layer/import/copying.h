@@ -30,6 +30,8 @@ public:
   /// The counterpart of an object, which is copied unless it has one; null for an object that is
   /// gone.
   d_Ref_AnyC bring(const d_Ref_AnyC& source);
+  /// Copies the object, also when it has a counterpart.
+  void bringAnew(const d_Ref_AnyC& source);
   /// An application with its references, also those in its results. Who only names one brings it
   /// without them.
   void bringApplication(const d_Ref_AnyC& source);

@@ -340,10 +340,13 @@ std::uint32_t JobC::importTransformationSet(const d_RefC<TransformationSetC>& so
     raise(ERR_Invalid_Connection);
   }
   ImportC run(memento, *destination);
-  if (!source.is_null() && run.copying.lookUp(source).is_null()) {
+  if (!source.is_null()) {
     run.transact([&] {
-      (void)source.resolve();  // raises when somebody has deleted it: 0 would say that it is there
-      run.copying.bring(source);
+      if (!run.copying.lookUp(source).IsInDB()) {  // a job that has had another one since lacks it
+        (void)
+            source.resolve();  // raises when somebody has deleted it: 0 would say that it is there
+        run.copying.bringAnew(source);
+      }
     });
   }
   return run.counts.objects;

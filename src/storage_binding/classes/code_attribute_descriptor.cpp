@@ -21,8 +21,13 @@ struct AttributeDescriptors {
                                  "ADeNum | ADeName  |  Flags   | CDeNum \n", 74};
 
   static void write(const Object& attribute, Structure& record) {
-    if (attribute.checkConsistency() != 0) {
-      raise(ERR_Inconsistent_Object);
+    if (const auto result = attribute.checkConsistency();
+        result != CodeAttributeDescriptorTypes::CC_Consistent) {
+      DbErrorC::throwSpecializedError(
+          ERR_Inconsistent_Object,
+          "Consistency check of 'CodeAttributeDescriptorC' object failed with result " +
+              std::to_string(result),
+          nullptr, __builtin_FILE(), __builtin_LINE());
     }
     record.CDeNum = numberOf(attribute.getCodeDescriptor());
     putText(record.ADeName, attribute.getAttrDescrName());
