@@ -375,10 +375,6 @@ Status Job::close(int number) {
     return Status::cannotClose;  // it stays open with what waits, for another attempt
   }
   setState(number, FileState::closed);
-  lastDelivery_.fill({});
-  lastNamed_.fill({});
-  namedNumbers.clear();
-  corners = {};
   return IDX_Close(file) == engine::Status::ok || mayLose ? Status::ok : Status::cannotClose;
 }
 
