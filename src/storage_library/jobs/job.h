@@ -85,7 +85,7 @@ struct JobCoordinateSystems {
   KV7_LOCG localGridModel;
   std::uint32_t transformationSet = 0;
   CVT::TransformationT datumTransformation, projectedTransformation, localTransformation;
-  bool isKnown = false;  // they have been read
+  std::uint64_t changeMark = 0;  // of their file when they were read
 };
 
 /// A job that this process has open, or, with handle 0, the coordinate systems that all jobs of a

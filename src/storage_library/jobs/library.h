@@ -32,10 +32,8 @@ struct Library {
   /// keep the two apart. Nothing here is used, nor ever destroyed; the handles stay taken.
   std::vector<std::unique_ptr<Job>>& jobsOfParent = *new std::vector<std::unique_ptr<Job>>;
   std::uint32_t process = 0;  // that has opened the jobs
-  /// Reads the coordinate systems of a job that was just opened into its state. Those who know
-  /// records fill this in at the start.
-  void (*readCoordinateSystems)(Job& job) = nullptr;
-  /// The same for features: their corners name points by other numbers from now on.
+  /// The corners of features name points by other numbers from now on. Those who know features fill
+  /// this in at the start.
   Status (*renumberCorners)(Job& job,
                             const std::map<std::uint32_t, std::uint32_t>& numbers) = nullptr;
 
