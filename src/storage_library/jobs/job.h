@@ -250,6 +250,8 @@ private:
   Status openRecordFile(int number);
   Status createRecordFile(int number);
   void lookForFile(int number);
+  bool isMissing(int number);
+  char openModeOf(int number) const;
   Status saveState();
   Status writeWaiting();
   void doWhatIsLater() noexcept;
