@@ -63,6 +63,8 @@ Status writeStatus(engine::Status status) {
     case engine::Status::duplicate:
     case engine::Status::recordExists:
       return Status::duplicateKey;
+    case engine::Status::lockedByOther:
+      return Status::recordLocked;
     default:
       return static_cast<Status>(status);
   }
