@@ -13,6 +13,7 @@ Pages::Pages(platform::File& file, const KeyRules& rules) : file_(file), rules_(
 
 Pages::~Pages() {
   forgetAll();
+  lastStamp = std::max(lastStamp, stamp_);
 }
 
 // ---- Pages in memory

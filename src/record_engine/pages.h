@@ -52,7 +52,7 @@ public:
   Page& take(std::uint16_t level);
   /// Sees to it that so many pages can be taken.
   void reserve(std::uint32_t pages);
-  /// Another number after each change of any page.
+  /// Another number after each change of any page, and at each opening.
   std::uint64_t stamp() const { return stamp_; }
   /// Another number after each change by another process.
   std::uint64_t generation() const { return generation_; }
@@ -179,7 +179,8 @@ private:
   std::vector<std::unique_ptr<std::uint8_t[]>> spareCopies_;
   std::size_t depth_ = 0;
   std::uint64_t serial_ = 0;
-  std::uint64_t stamp_ = 1;
+  std::uint64_t stamp_ = lastStamp + 1;
+  static inline std::uint64_t lastStamp = 0;  // of any file that was closed
   std::uint64_t generation_ = 1;
   std::uint64_t takenBack_ = 0;
   std::uint32_t lastRead_ = 0;

@@ -222,8 +222,9 @@ bool IDX_StandsOnRecord(IDX_FILE& file, int index, std::uint32_t record);
 /// neighbours.
 surveyjob::engine::Status IDX_SetPosition(IDX_FILE& file, int index, const void* key,
                                           std::uint32_t record);
-/// Another number after each change of the file; those of other processes show after a call that
-/// reads, and within an IDX_READBRACKET at once. 0 when the file is not open.
+/// Another number after each change of the file, and each time it is opened: what is remembered
+/// with its mark holds as long as that is the same. Changes by other processes show after a call
+/// that reads, and within an IDX_READBRACKET at once. 0 when the file is not open.
 std::uint64_t IDX_GetChangeMark(IDX_FILE& file);
 /// The key of the entry under the cursor of an index; length 0 when it stands on none.
 const IDX_KEY& IDX_CurrentKey(IDX_FILE& file, int index);

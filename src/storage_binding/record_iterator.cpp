@@ -41,7 +41,10 @@ std::uint8_t widthOf(const KeyOrderT& order, std::size_t fields) {
 KV7RecordIteratorC::KV7RecordIteratorC(const StoredClassT& stored,
                                        std::shared_ptr<const SelectionC> selection,
                                        const KeyOrderT& order)
-    : stored_(&stored), selection_(std::move(selection)), order_(&order) {
+    : stored_(&stored),
+      selection_(std::move(selection)),
+      order_(&order),
+      border_(borderOfSelection()) {
   state_.index = indexOf(order);
 }
 
@@ -68,7 +71,10 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   const bool begins = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
   if (begins) {
     RecordPtr only;
-    walksList_ = selection_->orderOfFew() && order_ == &stored_->orders[0] && listFew(handle, only);
+    listMark_ = 0;
+    if (selection_->orderOfFew() && order_ == &stored_->orders[0]) {
+      listFew(handle, only);
+    }
     if (only) {
       record_ = std::move(only);
       return KV7_OK;
@@ -81,13 +87,13 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
   if (scope.status() != KV7_OK) {
     return scope.status();
   }
-  if (walksList_ && !begins && !isCurrent && !selection_->areFew() &&
+  if (listMark_ != 0 && !begins && !isCurrent && !selection_->areFew() &&
       listMark_ != changeMark(scope.job())) {
     // More may have come that pass: from here on all records are read.
-    walksList_ = false;
+    listMark_ = 0;
     state_ = {.recordNumber = record_->number(), .index = indexOf(*order_), .search = 0};
   }
-  if ((order_->key == KV7_KEYTYPE::Spatial || walksList_) && !isCurrent) {
+  if ((order_->key == KV7_KEYTYPE::Spatial || listMark_ != 0) && !isCurrent) {
     return mapWalk_.read(*stored_, handle, sequence, record_);
   }
   return readFromIndex(scope.job(), handle, sequence);
@@ -104,7 +110,7 @@ short KV7RecordIteratorC::readFromIndex(Job& job, short handle, KV7_SEQUENCE seq
     return KV7_INVALID_DATA;
   }
   const KV7_ITERATORSTATE before = state_;
-  job.border = isCurrent ? nullptr : border();
+  job.border = isCurrent ? nullptr : border_.get();
   // By the place of its state the library knows the iteration that it has served last.
   const short status = stored_->record.read(handle, next->data(), state_, sequence, scanAllowance);
   job.border = nullptr;
@@ -171,8 +177,8 @@ bool KV7RecordIteratorC::goesInCircles(Job& job, KV7_SEQUENCE sequence) {
 }
 
 // Without this, who looks for one of a million would read them all. One that is alone is handed out
-// at once. False: reading all costs less, or is the only way, as where there is no map.
-bool KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
+// at once. None are listed where reading all costs less, or is the only way, as without a map.
+void KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
   std::uint32_t many = 10'000;
   if (!selection_->areFew()) {  // a list pays only for a small part of all
     (void)KV7_GetNumRec(handle, stored_->record.type, many);
@@ -202,30 +208,21 @@ bool KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
     const FilterScope scope(stored_->record.type, handle, noFilters());
     listMark_ = scope.status() == KV7_OK ? changeMark(scope.job()) : 0;
   }
-  return isWhole;
 }
 
 std::uint64_t KV7RecordIteratorC::changeMark(Job& job) const {
   return IDX_GetChangeMark(job.file(*surveyjob::storage::recordClass(stored_->record.type)));
 }
 
-// Beyond it nothing can qualify; null: there is none.
-Job::Border* KV7RecordIteratorC::border() {
-  if (!isBorderKnown_) {
-    const void* structure = nullptr;
-    std::uint8_t length = 0;
-    if (wanted_) {
-      structure = order_->isWholeKey ? wanted_->data() : nullptr;
-    } else if (!order_->isByNumber()) {
-      const std::size_t fixed = ignoresBorder_ ? 0 : selection_->fixedFields(*order_);
-      const bool isWhole = order_->isWholeKey && fixed == fieldCount(*order_);
-      length = isWhole ? 0 : widthOf(*order_, fixed);
-      structure = isWhole || length != 0 ? selection_->sample().data() : nullptr;
-    }
-    border_ = structure ? std::make_shared<Job::Border>(Job::Border{structure, length}) : nullptr;
-    isBorderKnown_ = true;
+KV7RecordIteratorC::BorderPtr KV7RecordIteratorC::borderOfSelection() const {
+  if (order_->isByNumber()) {
+    return nullptr;
   }
-  return border_.get();
+  const std::size_t fixed = selection_->fixedFields(*order_);
+  const bool isWhole = order_->isWholeKey && fixed == fieldCount(*order_);
+  const std::uint8_t length = isWhole ? 0 : widthOf(*order_, fixed);
+  return isWhole || length != 0 ? std::make_shared<Job::Border>(selection_->sample().data(), length)
+                                : nullptr;
 }
 
 short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,
@@ -241,8 +238,9 @@ short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const 
   search = {KV7_SEQUENCE::Current,
             isBackwards(comparison) ? KV7_SEQUENCE::Previous : KV7_SEQUENCE::Next};
   steps_ = 0;
-  walksList_ = false;
-  endSearch();
+  listMark_ = 0;
+  wanted_ = nullptr;
+  border_ = nullptr;
   return isSame || order.isByNumber() ? searchNumber(handle, key, order, comparison, search)
                                       : searchKey(handle, key, order, comparison, search);
 }
@@ -303,8 +301,12 @@ short KV7RecordIteratorC::searchKey(short handle, const RecordPtr& key, const Ke
   } else {
     return status;
   }
-  wanted_ = comparison == CT_Equal ? key : nullptr;
-  ignoresBorder_ = !hasBorder;
+  if (comparison == CT_Equal) {
+    wanted_ = key;
+    border_ = order.isWholeKey ? std::make_shared<Job::Border>(key->data()) : nullptr;
+  } else if (hasBorder) {
+    border_ = borderOfSelection();
+  }
   return KV7_OK;
 }
 
@@ -328,8 +330,7 @@ void KV7RecordIteratorC::standOn(RecordPtr record, const KeyOrderT& order) {
 
 void KV7RecordIteratorC::endSearch() {
   wanted_ = nullptr;
-  ignoresBorder_ = false;
-  isBorderKnown_ = false;
+  border_ = borderOfSelection();
 }
 
 }  // namespace ODM

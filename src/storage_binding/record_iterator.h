@@ -52,9 +52,10 @@ private:
   /// What is to be said of the present record, which was read with this status.
   short delivered(short status) const;
   short prepareFilters(short handle);
-  bool listFew(short handle, RecordPtr& only);
+  void listFew(short handle, RecordPtr& only);
   std::uint64_t changeMark(surveyjob::storage::Job& job) const;
-  surveyjob::storage::Job::Border* border();
+  using BorderPtr = std::shared_ptr<surveyjob::storage::Job::Border>;
+  BorderPtr borderOfSelection() const;
   std::uint16_t indexOf(const KeyOrderT& order) const;
   bool goesInCircles(surveyjob::storage::Job& job, KV7_SEQUENCE sequence);
 
@@ -65,14 +66,11 @@ private:
   KV7_ITERATORSTATE state_;
   KV7_SEQUENCE sequence_ = KV7_SEQUENCE::First;  // the last one
   std::uint64_t steps_ = 0;                      // as often in a row
-  MapWalkC mapWalk_;                             // in the order of the map
-  bool walksList_ = false;      // the same over a few records in the order of their numbers
-  std::uint64_t listMark_ = 0;  // of the file when they were listed
+  MapWalkC mapWalk_;            // in the order of the map, or over a few records that are listed
+  std::uint64_t listMark_ = 0;  // of the file when they were listed; 0: none are
   RecordPtr record_;
-  RecordPtr wanted_;            // during a search for records with the key of this one
-  bool ignoresBorder_ = false;  // during a search for a key beyond it
-  std::shared_ptr<surveyjob::storage::Job::Border> border_;
-  bool isBorderKnown_ = false;
+  RecordPtr wanted_;  // during a search for records with the key of this one
+  BorderPtr border_;  // beyond it nothing can qualify; null: there is none
 };
 
 }  // namespace ODM

@@ -6,7 +6,6 @@
 #include "storage_library/features/locked_geometry.h"
 #include "storage_library/jobs/library.h"
 #include "storage_library/points/point_record.h"
-#include "storage_library/records/coordinate_systems.h"
 
 using namespace surveyjob::storage;
 using surveyjob::platform::NamedMutex;
@@ -65,7 +64,6 @@ short KV7_Init(INIT_MODE mode) {
       return KV7_NO_MEMORY;
     }
     IDX_ResetCacheSettings();
-    state.readCoordinateSystems = cacheCoordinateSystems;
     state.moveCorners = moveCorners;
     spatialSources.points = givePoints;
     spatialSources.features = giveFeatures;

@@ -122,6 +122,9 @@ TEST_F(BordersTest, HoldWhileRecordsChange) {
     code.AplNum = applications[random() % 32 / 10];  // the last one has few
     code.Time = static_cast<double>(random() % 12);
     const std::uint32_t choice = random() % 20;
+    if (step % 10 == 9) {  // as when handles of the system run out
+      ASSERT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
+    }
     if (all.size() < 10 || (choice < 2 && all.size() < 60)) {
       ASSERT_EQ(KV7_Add(handle, code), KV7_OK);
       all[code.FCNum] = code;

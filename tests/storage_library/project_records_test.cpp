@@ -1,6 +1,7 @@
 // Projects of the work directory as records, and what the library tells about a whole job.
 #include "storage_library/jobs/library.h"
 #include "storage_library/record_support.h"
+#include "storage_library/records/coordinate_systems.h"
 
 namespace surveyjob::test {
 namespace {
@@ -162,9 +163,11 @@ TEST_F(ProjectRecords, NameATransformationSetOfTheirOwn) {
 class WholeJob : public RecordTest {};
 
 TEST_F(WholeJob, KnowsItsCoordinateSystems) {
-  const auto ellipsoidOf = [](short handle) {
-    const std::string name = storage::library().findJob(handle)->coordinateSystems.ellipsoid.name;
-    return name;
+  const auto systemsOf = [](short handle) {
+    return storage::coordinateSystemsOf(*storage::library().findJob(handle));
+  };
+  const auto ellipsoidOf = [&](short handle) {
+    return std::string(systemsOf(handle).ellipsoid.name);
   };
   KV7_REFELLIPS bessel{0, 0, 0, "Bessel"};
   ASSERT_EQ(KV7_Add(job, bessel), KV7_OK);
@@ -179,7 +182,7 @@ TEST_F(WholeJob, KnowsItsCoordinateSystems) {
   ASSERT_EQ(KV7_Close(job), KV7_OK);
   const short again = open("Job");
   EXPECT_EQ(ellipsoidOf(again), "Clarke");
-  EXPECT_STREQ(storage::library().findJob(again)->coordinateSystems.geoidModel.name, "geoid");
+  EXPECT_STREQ(systemsOf(again).geoidModel.name, "geoid");
   ASSERT_EQ(KV7_DelByKey(again, set), KV7_OK);
   EXPECT_EQ(ellipsoidOf(again), "");
 }

@@ -173,14 +173,10 @@ TEST_F(RecordSupportTest, References) {
   std::strcpy(session.name, "morning");
   ASSERT_EQ(insert(handle, Session, session), 1U);
   KV7_PNTCOORD combined;
+  combined.coord.session = 2;
+  EXPECT_EQ(check(Point, combined), Status::notFound);
   combined.coord.session = 1;
-  on([&](Job& job) {
-    std::vector<StoredRecord> found;
-    ASSERT_EQ(KV7_CheckReferences(job, Point, &combined, CheckMode::add, nullptr, &found),
-              Status::ok);
-    ASSERT_EQ(found.size(), 1U);
-    EXPECT_STREQ(found[0].as<KV7_SESSIONINFO>().name, "morning");
-  });
+  EXPECT_EQ(check(Point, combined), Status::ok);
 }
 
 TEST_F(RecordSupportTest, Pairs) {

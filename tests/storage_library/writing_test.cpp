@@ -6,6 +6,7 @@
 
 #include "storage_library/jobs/library.h"
 #include "storage_library/record_support.h"
+#include "storage_library/records/coordinate_systems.h"
 #include "storage_library/records/references.h"
 #include "support/disk.h"
 
@@ -590,7 +591,8 @@ TEST_F(Writing, AFailingDiskLeavesAllAsItWas) {
     EXPECT_GT(failures, 0);
   };
   const auto cached = [&] {
-    return std::string(storage::library().findJob(job)->coordinateSystems.ellipsoid.name);
+    storage::Job& state = *storage::library().findJob(job);
+    return std::string(storage::coordinateSystemsOf(state).ellipsoid.name);
   };
   KV7_TRFSET set{0, "set", 0, 0, 0, 0, sphere.key};
   KV7_TRFSET first = set;  // makes the key reservation, which may fail without harm

@@ -41,10 +41,7 @@ void moveBehind(List& to, List& from) {
 }  // namespace
 
 Call::Call(Job& job)
-    : job_(job),
-      outer_(job.call_),
-      lastModificationTime_(job.project.lastModificationTime),
-      coordinateCount_(job.coordinateCount) {
+    : job_(job), outer_(job.call_), lastModificationTime_(job.project.lastModificationTime) {
   job.call_ = this;
 }
 
@@ -257,10 +254,6 @@ void Call::takeBack() noexcept {
     }
   }
   job_.project.lastModificationTime = lastModificationTime_;
-  job_.coordinateCount = coordinateCount_;
-  if (hasChanged(pointFile) && job_.isInDoubt(pointFile)) {
-    job_.coordinateCount.reset();
-  }
 }
 
 short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* body) noexcept {

@@ -17,7 +17,6 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 #include <vector>
 
 #include "storage_library/jobs/job.h"
@@ -68,7 +67,6 @@ private:
   Job& job_;
   Call* outer_;
   double lastModificationTime_;
-  std::optional<std::uint32_t> coordinateCount_;
   std::vector<std::unique_ptr<Change>> changes_;
   std::vector<std::function<void()>> undos_;
   std::vector<std::function<void()>> later_;

@@ -63,6 +63,8 @@ Status writeStatus(engine::Status status) {
     case engine::Status::duplicate:
     case engine::Status::recordExists:
       return Status::duplicateKey;
+    case engine::Status::lockedByOther:
+      return Status::recordLocked;
     default:
       return static_cast<Status>(status);
   }
@@ -113,6 +115,22 @@ void Job::lookForFile(int number) {
   }
 }
 
+// A file that was made just before a process died is not in the control file yet. Nobody else makes
+// files of an open job, but for these two.
+bool Job::isMissing(int number) {
+  if (number == codeListFile || number == sharedCoordinateSystemFile ||
+      (state(number) != FileState::closed && !isLookedFor_[static_cast<std::size_t>(number)])) {
+    lookForFile(number);
+  }
+  return state(number) == FileState::missing;
+}
+
+char Job::openModeOf(int number) const {
+  return number == sharedCoordinateSystemFile ? 'S'
+         : number == codeListFile             ? 'E'
+                                              : static_cast<char>(mode);
+}
+
 Status Job::open(int number) {
   if (handle == 0 && number != sharedCoordinateSystemFile) {
     return Status::noFile;
@@ -137,13 +155,7 @@ Status Job::open(int number) {
       return status;
     }
   }
-  // A file that was made just before a process died is not in the control file yet. Nobody else
-  // makes files of an open job, but for these two.
-  if (number == codeListFile || number == sharedCoordinateSystemFile ||
-      (state(number) != FileState::closed && !isLookedFor_[static_cast<std::size_t>(number)])) {
-    lookForFile(number);
-  }
-  return state(number) == FileState::missing ? Status::noFile : openRecordFile(number);
+  return isMissing(number) ? Status::noFile : openRecordFile(number);
 }
 
 Status Job::openRecordFile(int number) {
@@ -160,12 +172,6 @@ Status Job::openRecordFile(int number) {
       return status;
     }
   }
-  char openMode = static_cast<char>(mode);
-  if (number == sharedCoordinateSystemFile) {
-    openMode = 'S';
-  } else if (number == codeListFile) {
-    openMode = 'E';
-  }
   IDX_FILE& file = files_[number];
   const std::span<const IDX_KEYDEF> keys = keysOfFile(number);
   if (commits_ && commits_->mend(path(number)) != engine::Status::ok) {
@@ -181,7 +187,7 @@ Status Job::openRecordFile(int number) {
     return Status::ok;
   }
   const engine::Status status =
-      patiently(file, [&] { return IDX_Open(file, path(number), openMode, 2, keys); });
+      patiently(file, [&] { return IDX_Open(file, path(number), openModeOf(number), 2, keys); });
   if (status != engine::Status::ok) {
     const FileError error = file.systemError();
     // What a crash has left in the file may find no room either.
@@ -275,11 +281,7 @@ Status Job::create(int number) {
       platform::makeDirectories(directory) != FileError::none) {
     return Status::cannotWriteFile;
   }
-  if (state(number) != FileState::closed || number == codeListFile ||
-      number == sharedCoordinateSystemFile) {
-    lookForFile(number);
-  }
-  return state(number) == FileState::missing ? createRecordFile(number) : Status::cannotWriteFile;
+  return isMissing(number) ? createRecordFile(number) : Status::cannotWriteFile;
 }
 
 Status Job::createRecordFile(int number) {
@@ -290,12 +292,7 @@ Status Job::createRecordFile(int number) {
   header.creationTime = KV7_CurrentTimeMJD();
   header.projectNumber = project.projectNumber;
 
-  char openMode = static_cast<char>(mode);
-  if (number == sharedCoordinateSystemFile) {
-    openMode = 'S';
-  } else if (number == codeListFile || number == featureFile) {
-    openMode = 'E';
-  }
+  const char openMode = openModeOf(number);
   IDX_FILE& file = files_[number];
   const std::vector<std::uint8_t> block = header.bytes();
   const RecordFile& format = *recordFile(number);
@@ -375,10 +372,6 @@ Status Job::close(int number) {
     return Status::cannotClose;  // it stays open with what waits, for another attempt
   }
   setState(number, FileState::closed);
-  lastDelivery_.fill({});
-  lastNamed_.fill({});
-  namedNumbers.clear();
-  corners = {};
   return IDX_Close(file) == engine::Status::ok || mayLose ? Status::ok : Status::cannotClose;
 }
 

@@ -85,7 +85,7 @@ struct JobCoordinateSystems {
   KV7_LOCG localGridModel;
   std::uint32_t transformationSet = 0;
   CVT::TransformationT datumTransformation, projectedTransformation, localTransformation;
-  bool isKnown = false;  // they have been read
+  std::uint64_t changeMark = 0;  // of their file when they were read
 };
 
 /// A job that this process has open, or, with handle 0, the coordinate systems that all jobs of a
@@ -106,7 +106,8 @@ public:
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
   platform::Claim claim;  // keeps everybody else from opening the job
 
-  // ---- What those who read and write its records remember here
+  // ---- What those who read and write its records remember here. What was read from a file stands
+  // with its change mark (IDX_GetChangeMark), and holds as long as that is the same.
 
   JobCoordinateSystems coordinateSystems;  // for use: coordinateSystemsOf
   std::shared_ptr<RecordFilters> filters;
@@ -119,7 +120,7 @@ public:
   /// The index on which reading in sequence steps, for each class.
   std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[id]; }
   /// The record that a read of a class delivered last. An iteration that goes on from it finds the
-  /// index still standing there, as long as the file has the same mark (IDX_GetChangeMark).
+  /// index still standing there.
   struct Delivery {
     std::uint16_t index = 0;                       // 0: none
     const KV7_ITERATORSTATE* iteration = nullptr;  // tells it from others; it may be gone
@@ -142,15 +143,14 @@ public:
   /// The direction in which points were read last.
   KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
 
-  /// The record of a class that a new one named last: many in a row name the same ones. It is there
-  /// as long as the mark of its file is the same.
+  /// The record of a class that a new one named last: many in a row name the same ones.
   struct Named {
     std::uint32_t number = 0;
     std::uint64_t changeMark = 0;
   };
   Named& lastNamed(KV7_RECTYPE id) { return lastNamed_[id]; }
   /// The numbers that the records of one class name where no index tells it: by that class and the
-  /// one that is named. They hold as long as the mark of the file is the same.
+  /// one that is named.
   struct NamedNumbers {
     std::uint64_t changeMark = 0;
     std::unordered_set<std::uint32_t> numbers;
@@ -251,6 +251,8 @@ private:
   Status openRecordFile(int number);
   Status createRecordFile(int number);
   void lookForFile(int number);
+  bool isMissing(int number);
+  char openModeOf(int number) const;
   Status saveState();
   Status writeWaiting();
   void doWhatIsLater() noexcept;

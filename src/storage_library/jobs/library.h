@@ -32,10 +32,8 @@ struct Library {
   /// keep the two apart. Nothing here is used, nor ever destroyed; the handles stay taken.
   std::vector<std::unique_ptr<Job>>& jobsOfParent = *new std::vector<std::unique_ptr<Job>>;
   std::uint32_t process = 0;  // that has opened the jobs
-  /// Reads the coordinate systems of a job that was just opened into its state. Those who know
-  /// records fill this in at the start.
-  void (*readCoordinateSystems)(Job& job) = nullptr;
-  /// The same for features: their corners follow these coordinates.
+  /// The corners of features follow these coordinates. Those who know features fill this in at the
+  /// start.
   Status (*moveCorners)(Job& job, const Job::Departures& departures) = nullptr;
 
   Job* findJob(short handle);

@@ -159,10 +159,6 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
   }
   handle = job->handle;
   state.jobs.push_back(std::move(job));
-  try {
-    state.readCoordinateSystems(*state.jobs.back());
-  } catch (...) {  // the job is open all the same
-  }
   return Status::ok;
 }
 

@@ -26,6 +26,14 @@ Status changeCount(Job& job, std::uint32_t session, int change) {
   return KV7_RewriteCurrent(job, record);
 }
 
+/// A call that fails brings the former number back, unless the file may have kept what it did.
+void setCoordinateCount(Job& job, std::uint32_t count) {
+  job.onFailure([&job, before = job.coordinateCount] {
+    job.coordinateCount = job.isInDoubt(pointFile) ? std::nullopt : before;
+  });
+  job.coordinateCount = count;
+}
+
 }  // namespace
 
 Status readForChange(Job& job, std::uint16_t part, std::uint32_t number, StoredRecord& record) {
@@ -70,6 +78,12 @@ Status countInSession(Job& job, const KV7_COORD& coord, int change) {
   return status == Status::notFound ? Status::ok : status;
 }
 
+void countInJob(Job& job, int change) {
+  if (job.coordinateCount) {
+    setCoordinateCount(job, *job.coordinateCount + static_cast<std::uint32_t>(change));
+  }
+}
+
 Status countCoordinates(Job& job, std::uint32_t& count) {
   if (!job.coordinateCount) {
     std::uint32_t counted = 0;
@@ -86,7 +100,7 @@ Status countCoordinates(Job& job, std::uint32_t& count) {
         counted += isReadable && isFlagged(dataOf(record).info, hasCoordinate) ? 1 : 0;
       }
     }
-    job.coordinateCount = counted;
+    setCoordinateCount(job, counted);
   }
   count = *job.coordinateCount;
   return Status::ok;

@@ -59,12 +59,8 @@ inline bool isCounted(const KV7_COORD& coord) {
 /// Counts it, or counts it off, if its session does so.
 Status countInSession(Job& job, const KV7_COORD& coord, int change);
 
-/// Keeps the job's number of coordinates right.
-inline void countInJob(Job& job, int change) {
-  if (job.coordinateCount) {
-    *job.coordinateCount += static_cast<std::uint32_t>(change);
-  }
-}
+/// Keeps the job's number of coordinates right, once it is known.
+void countInJob(Job& job, int change);
 
 /// Gives every coordinate to the map when that is built anew.
 Status givePoints(Job& job, const SpatialSink& sink);

@@ -110,17 +110,23 @@ std::uint32_t estimatedSize(std::uint32_t pairs) {
 
 namespace surveyjob::storage {
 
-void cacheCoordinateSystems(Job& job) {
+const JobCoordinateSystems& coordinateSystemsOf(Job& job) {
   JobCoordinateSystems& systems = job.coordinateSystems;
-  const std::uint32_t known = systems.transformationSet;
-  systems = {};
-  const Status opened = job.handle == 0 ? Status::noFile : job.open(coordinateSystemFile);
+  const Status opened = job.open(coordinateSystemFile);
   if (!succeeded(opened)) {
-    systems.isKnown = opened == Status::noFile;
-    return;
+    if (opened == Status::noFile) {
+      systems = {};
+    }
+    return systems;
   }
   IDX_FILE& file = job.file(coordinateSystemFile);
+  const std::uint64_t mark = IDX_GetChangeMark(file);
+  if (systems.changeMark == mark) {
+    return systems;
+  }
+  const std::uint32_t known = systems.transformationSet;
   const std::uint32_t standsOn = file.currentRecord;
+  systems = {};
   KV7_TRFSET set;
   if (findTransformationSet(job, known, set)) {
     systems.transformationSet = set.key;
@@ -133,14 +139,8 @@ void cacheCoordinateSystems(Job& job) {
     systems.localTransformation = transformationOf(job, set.localTransformation);
   }
   file.currentRecord = standsOn;
-  systems.isKnown = true;
-}
-
-const JobCoordinateSystems& coordinateSystemsOf(Job& job) {
-  if (!job.coordinateSystems.isKnown) {
-    cacheCoordinateSystems(job);
-  }
-  return job.coordinateSystems;
+  systems.changeMark = mark;
+  return systems;
 }
 
 }  // namespace surveyjob::storage

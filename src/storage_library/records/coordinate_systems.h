@@ -5,10 +5,8 @@
 
 namespace surveyjob::storage {
 
-/// Reads the coordinate systems of the job's transformation set into its state. Done when a job
-/// opens and after each change of such a record; a change that fails later restores the old ones.
-void cacheCoordinateSystems(Job& job);
-/// Reads them again if that has failed.
+/// Those of the job's transformation set. They are read again when a record of their file has
+/// changed.
 const JobCoordinateSystems& coordinateSystemsOf(Job& job);
 
 }  // namespace surveyjob::storage

@@ -155,12 +155,18 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   }
 }
 
-namespace {
-
-/// Reads on, and remembers for the next call where it ended.
-Status deliver(Job& job, const RecordClass& row, const void* last, KV7_ITERATORSTATE& state,
-               KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
-               const IDX_KEY* border) {
+Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERATORSTATE& state,
+                   KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
+  if (recordRules(row.id).reservation != Reservation::none) {
+    (void)KV7_LoadKeyReservation(job, row.id);
+  }
+  if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
+    return status == Status::noFile ? Status::noMoreRecords : status;
+  }
+  const IDX_KEY* border = nullptr;
+  if (!findBorderKey(job, row, state.index, border)) {
+    return Status::noMoreRecords;
+  }
   std::optional<IDX_READBRACKET> reading;
   if (job.file(row).mode() != 'E') {
     reading.emplace(job.file(row));
@@ -178,23 +184,6 @@ Status deliver(Job& job, const RecordClass& row, const void* last, KV7_ITERATORS
     job.currentIndex(row.id) = indexBefore;
   }
   return status;
-}
-
-}  // namespace
-
-Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERATORSTATE& state,
-                   KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
-  if (recordRules(row.id).reservation != Reservation::none) {
-    (void)KV7_LoadKeyReservation(job, row.id);
-  }
-  if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
-    return status == Status::noFile ? Status::noMoreRecords : status;
-  }
-  const IDX_KEY* border = nullptr;
-  if (!findBorderKey(job, row, state.index, border)) {
-    return Status::noMoreRecords;
-  }
-  return deliver(job, row, last, state, sequence, scanAllowance, record, border);
 }
 
 Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATORSTATE& state,

@@ -28,6 +28,35 @@ bool isSelected(const void* structure, const Link& link) {
          static_cast<const std::uint8_t*>(structure)[link.selectorOffset] == link.selectorValue;
 }
 
+bool mayBeNone(const Link& link, CheckMode mode) {
+  return link.need == Need::optional ||
+         (link.need == Need::requiredWhenAdded && mode == CheckMode::update);
+}
+
+/// Whether the record is there that a link names by this number.
+bool isThere(Job& job, const Link& link, std::uint32_t number, const void* structure,
+             const void* stored) {
+  const bool isOld = stored && numberIn(stored, link) == number;
+  if (link.to == KV7_RECTYPE{} || (isOld && !link.blocksDelete)) {
+    return true;
+  }
+  // A point may be deleted and still be there. Its deleted coordinates may change then.
+  const bool mustLive =
+      link.from == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo &&
+      !(isOld && (static_cast<const KV7_COORD*>(structure)->status & isDeleted) != 0);
+  IDX_FILE& file = job.file(*recordClass(link.to));
+  Job::Named& known = job.lastNamed(link.to);
+  if (!mustLive && known.number == number && known.changeMark == IDX_GetChangeMark(file)) {
+    return true;
+  }
+  StoredRecord record;
+  if (!succeeded(KV7_ReadByKey(job, link.to, number, record))) {
+    return false;
+  }
+  known = {.number = number, .changeMark = IDX_GetChangeMark(file)};
+  return !mustLive || (record.as<PointRecord>().data.info.InfFlg & isDeleted) == 0;
+}
+
 // A search for records that join the same two records: the index where those that name the one
 // stand side by side, the same for the other one, and what must agree.
 struct PairSearch {
@@ -70,7 +99,7 @@ const PairSearch* pairSearch(KV7_RECTYPE id) {
 }  // namespace
 
 Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, CheckMode mode,
-                           const void* stored, std::vector<StoredRecord>* found) {
+                           const void* stored) {
   if (!hasReferences(id)) {
     return statusWithoutRecords(id);
   }
@@ -78,46 +107,14 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
       job.open(job.fileOf(*recordClass(id))) == Status::formatVersion) {
     return Status::formatVersion;
   }
-  const auto refused = [&](const Link& link) {
-    job.violatedRelation = link.to;
-    return Status::notFound;
-  };
   for (const Link& link : linksFrom(id)) {
-    if (!isSelected(structure, link)) {
-      continue;
-    }
     const std::uint32_t number = numberIn(structure, link);
-    if (number == 0) {
-      if (link.need == Need::optional ||
-          (link.need == Need::requiredWhenAdded && mode != CheckMode::add)) {
-        continue;
-      }
-      return refused(link);
-    }
-    if (link.to == KV7_RECTYPE{} ||
-        (stored && !link.blocksDelete && numberIn(stored, link) == number)) {
-      continue;
-    }
-    // A point may be deleted and still be there. Its deleted coordinates may change then.
-    const bool mustLive = id == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo &&
-                          !(stored && numberIn(stored, link) == number &&
-                            (static_cast<const KV7_COORD*>(structure)->status & isDeleted) != 0);
-    IDX_FILE& file = job.file(*recordClass(link.to));
-    Job::Named& known = job.lastNamed(link.to);
-    if (!found && !mustLive && known.number == number &&
-        known.changeMark == IDX_GetChangeMark(file)) {
-      continue;
-    }
-    StoredRecord record;
-    if (!succeeded(KV7_ReadByKey(job, link.to, number, record))) {
-      return refused(link);
-    }
-    known = {.number = number, .changeMark = IDX_GetChangeMark(file)};
-    if (mustLive && (record.as<PointRecord>().data.info.InfFlg & isDeleted) != 0) {
-      return refused(link);
-    }
-    if (found) {
-      found->push_back(std::move(record));
+    const bool isSound =
+        !isSelected(structure, link) ||
+        (number == 0 ? mayBeNone(link, mode) : isThere(job, link, number, structure, stored));
+    if (!isSound) {
+      job.violatedRelation = link.to;
+      return Status::notFound;
     }
   }
   return Status::ok;

@@ -1,8 +1,6 @@
 // Which records name which, asked of the records themselves.
 #pragma once
 
-#include <vector>
-
 #include "storage_library/records/stored_record.h"
 
 namespace surveyjob::storage {
@@ -18,11 +16,11 @@ void keepNamedNumbers(Job& job, const RecordClass& deleted, std::uint64_t markBe
 
 /// Whether every record exists that the structure names; notFound if not. What may be deleted
 /// although others name it is not looked for where `stored`, the structure before an update, names
-/// it already. Those found are appended to `found`, if given, in the order of the class's links.
-surveyjob::storage::Status KV7_CheckReferences(
-    surveyjob::storage::Job& job, KV7_RECTYPE id, const void* structure,
-    surveyjob::storage::CheckMode mode, const void* stored = nullptr,
-    std::vector<surveyjob::storage::StoredRecord>* found = nullptr);
+/// it already.
+surveyjob::storage::Status KV7_CheckReferences(surveyjob::storage::Job& job, KV7_RECTYPE id,
+                                               const void* structure,
+                                               surveyjob::storage::CheckMode mode,
+                                               const void* stored = nullptr);
 
 /// Whether another feature relation, code instance or attribute instance joins the same two
 /// records: ok if there is one, notFound if not.

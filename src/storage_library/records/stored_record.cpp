@@ -213,17 +213,10 @@ Status KV7_RewriteCurrent(Job& job, StoredRecord& record) {
     return status;
   }
   IDX_FILE& file = job.file(row);
-  const bool isShared = file.mode() == 'S';
-  if (isShared && IDX_LockRecord(file) != EngineStatus::ok) {
-    return Status::recordLocked;
-  }
   file.recordType = row.typeCode;
-  Status status = writeStatus(IDX_Rewrite(file, row.fields, record.buffer.bytes));
+  const Status status = writeStatus(IDX_Rewrite(file, row.fields, record.buffer.bytes));
   if (status == Status::ok) {
     job.touch();
-  }
-  if (isShared && IDX_UnlockRecord(file) != EngineStatus::ok) {
-    status = Status::recordLocked;
   }
   return status;
 }
@@ -233,16 +226,9 @@ Status KV7_DeleteCurrent(Job& job, const RecordClass& row) {
     return status;
   }
   IDX_FILE& file = job.file(row);
-  const bool isShared = file.mode() == 'S';
-  if (isShared && IDX_LockRecord(file) != EngineStatus::ok) {
-    return Status::recordLocked;
-  }
-  const EngineStatus deleted = IDX_Delete(file, row.fields);
-  if (deleted != EngineStatus::ok) {
-    if (isShared) {
-      (void)IDX_UnlockRecord(file);
-    }
-    return writeStatus(deleted);
+  const Status status = writeStatus(IDX_Delete(file, row.fields));
+  if (status != Status::ok) {
+    return status;
   }
   job.touch();
   return countRecord(file, row, -1);

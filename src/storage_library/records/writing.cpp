@@ -2,7 +2,6 @@
 #include <cstring>
 #include <limits>
 
-#include "storage_library/records/coordinate_systems.h"
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/references.h"
 #include "storage_library/schema/record_values.h"
@@ -62,14 +61,6 @@ Status openForAdding(Job& job, const RecordClass& row) {
   return status == Status::noFile ? job.openOrCreate(file) : status;
 }
 
-/// What a change of a record changes besides.
-void noteChange(Job& job, const RecordClass& row) {
-  if (isCoordinateSystem(row) && job.handle != 0) {
-    job.onFailure([&job, before = job.coordinateSystems] { job.coordinateSystems = before; });
-    cacheCoordinateSystems(job);
-  }
-}
-
 /// Copies the stored record to the caller, who keeps the memory of his parts.
 void copyBack(const StoredRecord& stored, void* structure) {
   const RecordClass& row = *stored.row;
@@ -127,7 +118,6 @@ Status addRecord(Job& job, const RecordClass& row, void* structure) {
   }
   if (status == Status::ok) {
     row.setNumber(structure, record.number);
-    noteChange(job, row);
   }
   return status;
 }
@@ -146,13 +136,7 @@ Status updateRecord(Job& job, const RecordClass& row, void* structure) {
   }
   status = record.takeFrom(structure);
   job.file(row).currentRecord = record.number;  // the checks have moved the file
-  if (status == Status::ok) {
-    status = KV7_RewriteCurrent(job, record);
-  }
-  if (status == Status::ok) {
-    noteChange(job, row);
-  }
-  return status;
+  return status == Status::ok ? KV7_RewriteCurrent(job, record) : status;
 }
 
 Status deleteRecord(Job& job, const RecordClass& row, void* structure) {
@@ -186,7 +170,6 @@ Status deleteRecord(Job& job, const RecordClass& row, void* structure) {
   if (!isJobFile) {
     copyBack(stored, structure);
   }
-  noteChange(job, row);
   return Status::ok;
 }
 
