@@ -58,7 +58,8 @@ public:
   double GetTimeStamp() const;
   void SetTimeStamp(double time);  // modified Julian date
   std::uint32_t GetStatus() const;
-  /// Bit 0x1: the point was deleted from the log. Queries with a filter leave it out then.
+  /// Bit 0x1: the point was deleted from the log. Queries with a filter leave it out then, but its
+  /// id stays taken: who measures it again finds it with a DbTechPointStatusFilterC(0, 0) beside.
   void ModifyStatus(std::uint32_t set, std::uint32_t clear);
   std::uint16_t GetAveragingStatus() const;
   void ModifyAveragingStatus(std::uint16_t set, std::uint16_t clear);
