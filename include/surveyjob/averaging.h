@@ -187,7 +187,9 @@ public:
   /// Every position counts the same, whatever its quality.
   bool GetUseFixedWeights() const;
   void SetUseFixedWeights(bool flag);
-  /// How far a position may be from the mean, in metres.
+  /// How far a position may be from the mean, in metres; the limits that the job keeps are not
+  /// read. What is farther takes no part: of two that lie far apart the surer one is the mean, or
+  /// else the newer one.
   double GetAvgLimitHorDist() const;
   void SetAvgLimitHorDist(double limit);
   double GetAvgLimitVertDist() const;
@@ -208,7 +210,8 @@ public:
   void SetAveragePointList(DbAveragePointListI* list);
 
   /// Stores the mean as the average point of the point's id, in transactions of its own, and
-  /// returns that one; where there is nothing to average, the present one, or null.
+  /// returns that one. Where there is nothing to average, it returns the present one, or null: when
+  /// all positions of a point are deleted, its average stays until the program deletes it, too.
   /// ERR_Transaction_Active within a transaction.
   DbTechnicalPointRefC MaintainAveragePoint(DbTechnicalPointRefC point);
   /// The same mean in the caller's transaction; nothing is stored. Where there is nothing to

@@ -249,9 +249,9 @@ public:
 
   /// Waits for the transactions of all other tasks and processes, ERR_Lock_Timeout after 30 s. A
   /// dirty read-only one begins at once and must not change anything (ERR_Transaction_Read_Only
-  /// from Commit). It keeps nobody waiting, but each of its reads waits in the same way for a task
-  /// that writes. Former values of changed objects are kept for observers, and to take back a
-  /// commit that fails halfway.
+  /// from Commit). Each of its queries, and each look at what a reference names, waits in the same
+  /// way instead; in between the others commit. Former values of changed objects are kept for
+  /// observers, and to take back a commit that fails halfway.
   void Begin(bool keepBeforeImages = true, bool AllowDirtyReadOnly = false);
   void Commit();
   /// Commits and goes on.

@@ -50,11 +50,12 @@ public:
   void SetStoredPointKind(StoredPointKindT kind);
   std::uint32_t GetStatus() const;
   /// Bit 0x4 locks the geometry to survey points: the id of each vertex is the number of an
-  /// abstract point, and who reads the feature finds it where these points are now, each vertex
-  /// with the number of the position that it has. Vertices without a point, or with a deleted one,
-  /// are left out, and gone for good after the next change of the feature. When all positions of a
-  /// point go to other points, its vertices go along with the oldest. While one of the points can't
-  /// be converted into the geometry's system, all vertices stay where they were saved.
+  /// abstract point or of one of its positions, and who reads the feature finds it where these
+  /// points are now, each vertex with the number of the position that it has: of several measured
+  /// ones the first, until the point has an average. Vertices without a point, or with a deleted
+  /// one, are left out, and gone for good after the next change of the feature. When all positions
+  /// of a point go to other points, its vertices go along with the oldest. While one of the points
+  /// can't be converted into the geometry's system, all vertices stay where they were saved.
   void ModifyStatus(std::uint32_t set, std::uint32_t clear);
   SDI::DisplayAttributesC GetDisplayAttributes() const;
   void SetDisplayAttributes(const SDI::DisplayAttributesC& attributes);

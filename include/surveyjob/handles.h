@@ -93,7 +93,7 @@ public:
   ~DbRefAnyC() override;
 
   void Clear();
-  /// Deletes the object from its database and clears the reference.
+  /// Deletes the object and clears the reference, also if the commit refuses then: keep a copy.
   void DeleteObject();
   bool IsNull() const;
   /// Whether the object can be read from a database. ERR_No_Transaction outside an active

@@ -58,7 +58,8 @@ public:
   double GetTimeStamp() const;
   void SetTimeStamp(double time);  // modified Julian date
   std::uint32_t GetStatus() const;
-  /// Bit 0x1: the point was deleted from the log. Queries with a filter leave it out then.
+  /// Bit 0x1: the point was deleted from the log. Queries with a filter leave it out then, but its
+  /// id stays taken: who measures it again finds it with a DbTechPointStatusFilterC(0, 0) beside.
   void ModifyStatus(std::uint32_t set, std::uint32_t clear);
   std::uint16_t GetAveragingStatus() const;
   void ModifyAveragingStatus(std::uint16_t set, std::uint16_t clear);
@@ -212,8 +213,10 @@ struct TechPointMainPointFilterKind {
   using Class = TechPointMainPointFilterC;
 };
 
-/// The main position of each point, chosen among those that the other filters of a list admit; the
-/// application and the datum are looked at afterwards. What was deleted from the log never is one.
+/// The main position of each point: of the lowest class, and of several measured ones (35) the one
+/// with the most ordinates, then the surest, then the latest. It is chosen among those that the
+/// other filters of a list admit; the application and the datum are looked at afterwards, and in
+/// the order by place the rectangle, too. What was deleted from the log never is one.
 class DbTechPointMainPointFilterC : public KindHandleC<TechPointMainPointFilterKind> {
 public:
   DbTechPointMainPointFilterC();

@@ -329,8 +329,9 @@ public:
   virtual bool IsAbortRequested() = 0;
 };
 
-/// Told what changed in a database. The event is valid during the call only. An observer may read,
-/// but nothing that it changes is written, and what it throws is ignored.
+/// Told what a commit has changed in a database, by the task that commits and before its Commit
+/// returns. The event is valid during the call only. An observer may read, but nothing that it
+/// changes is written, and what it throws is ignored.
 class DatabaseObserverI {
 public:
   virtual void notify(const DatabaseEventC* event) = 0;

@@ -165,7 +165,13 @@ std::shared_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const
   const short status = stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
                                            KV7_COMPTYPE::Equal, 0);
   if (status != KV7_OK) {
-    throwStorageError(status, describeSearch(number) + "KV7_Find()", ERR_Object_Not_Found);
+    try {
+      throwStorageError(status, describeSearch(number) + "KV7_Find()", ERR_Object_Not_Found);
+    } catch (DbErrorC& error) {
+      error << "\t\tObject: " + std::string(stored_.name) + " number " + std::to_string(number) +
+                   '\n';
+      throw;
+    }
   }
   return record;
 }

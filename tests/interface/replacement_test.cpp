@@ -191,6 +191,8 @@ TEST_F(Replacement, IsRefusedWithTheNameOfTheObject) {
        "AbstractPoint P5"},
       {[&] { addPosition(L"P\n6"); }, "TechPoint P\n6"},
       {[&] { addPosition(L""); }, "TechPoint without id or name"},
+      {[&] { DbCodeInstanceExtentC(&job->database).CreateRefForUniqueId(77)->GetOwner(); },
+       "CodeInstance number 77"},
       {[&] { DbZNTMeasurementC::CreateZNTMeasurement(&job->database); }, "ZNTMeasurement",
        "Application"}};
   for (const auto& each : cases) {

@@ -1,5 +1,6 @@
-// Which of a point's coordinates counts: the one of the highest dimension, among these the surest,
-// and without known variances the latest.
+// Which of a point's coordinates counts: the one of the lowest class. Of several measured ones it
+// is the first, or, where the filter asks for it, the one of the highest dimension, among these the
+// surest, and without known variances the latest.
 #include "storage_library/points/main_coordinate.h"
 
 #include <surveyjob/values.h>

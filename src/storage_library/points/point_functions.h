@@ -45,7 +45,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
 
 }  // namespace surveyjob::storage
 
-/// The main coordinate of a point: of the highest dimension, then the surest, then the latest.
-/// notFound when it has none that the point filter accepts. The point file then stands elsewhere.
+/// The main coordinate of a point, as KV7_GetMain tells. notFound when it has none that the point
+/// filter accepts. The point file then stands elsewhere.
 surveyjob::storage::Status KV7_GetMainWorker(surveyjob::storage::Job& job, const char* pointId,
                                              surveyjob::storage::StoredRecord& record);
