@@ -40,11 +40,16 @@ public:
   // changed the page.
 
   Page& at(std::uint32_t number) {
-    if (Page* page = inMemory(number); page != nullptr) {
+    Page* const page = atHand(number);
+    return page ? *page : read(number);
+  }
+  /// Null for one that is not in memory.
+  Page* atHand(std::uint32_t number) {
+    Page* const page = inMemory(number);
+    if (page) {
       cache_.use(page);
-      return *page;
     }
-    return read(number);
+    return page;
   }
   /// To be called before a page is changed.
   void change(Page& page);

@@ -66,7 +66,7 @@ std::uint32_t OpenFile::takeNumber(std::uint32_t preset) {
   if (preset != IDX_NONE && preset != 0) {
     require(preset <= highestNumber, Status::outOfRange);
     const int tree = tree_.lastTree;
-    if (tree_.remove(freedIndex, noKey, preset) && header[Header::freedCount] != 0) {
+    if (header[Header::freedCount] != 0 && tree_.remove(freedIndex, noKey, preset)) {
       header.set(Header::freedCount, header[Header::freedCount] - 1);
     }
     tree_.lastTree = tree;

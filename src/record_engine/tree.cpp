@@ -106,9 +106,39 @@ int Tree::search(const Page& page, const Bound& bound) const {
   return low;
 }
 
+// A place between the first and the last entry of a leaf is in that leaf, as is one behind all
+// entries of the tree.
+Spot Tree::nearby(const Bound& bound) {
+  if (leavesSince_ != pages_.restored()) {
+    leavesSince_ = pages_.restored();
+    std::ranges::fill(leaves_, Leaves{});
+  }
+  const Leaves known = leaves_[bound.index];
+  for (const std::uint32_t number : {known.grown, known.found}) {
+    Page* const leaf = pages_.atHand(number);
+    const int count = leaf ? leaf->count() : 0;
+    if (count == 0) {
+      continue;
+    }
+    if (isBefore(leaf->entry(count - 1), bound)) {
+      if (leaf->next() == noPage) {
+        return {leaf, count};
+      }
+    } else if (isBefore(leaf->entry(0), bound)) {
+      return {leaf, search(*leaf, bound)};
+    }
+  }
+  return {};
+}
+
 Spot Tree::descend(const Bound& bound) {
   lastTree = pages_.header.treeOf(bound.index);
   require(lastTree <= indexCount);
+  if (pages_.inOperation()) {  // who only reads mostly goes elsewhere
+    if (const Spot spot = nearby(bound)) {
+      return spot;
+    }
+  }
   const std::uint32_t height = pages_.header.height(lastTree);
   require(height >= 1 && height <= mostLevels);
   Page* page = &pages_.at(pages_.header.root(lastTree));
@@ -117,7 +147,7 @@ Spot Tree::descend(const Bound& bound) {
     require(page->level() == level);
     int at = search(*page, bound);
     if (level == 0) {
-      path_[0] = page->number;
+      leaves_[bound.index].found = page->number;
       return {page, at};
     }
     while (at == page->count() && page->next() != noPage) {
@@ -266,7 +296,10 @@ bool Tree::add(int index, const IDX_KEY& key, std::uint32_t value, const std::ui
       fillGap(page);
     }
     page.insert(spot.at, entry);
+    leaves_[index].grown = page.number;
     if (page.free() < 0) {
+      leaves_[index] = {};  // the next search passes the pages above, which the split needs
+      (void)descend({index, Bound::at, entry + 7, value, piece});
       split(page);
     }
     if (length == 0) {
@@ -377,6 +410,7 @@ void Tree::setTree(int index, int tree) {
     reserve(1);
   }
   header.setTreeOf(index, tree);
+  leaves_[index] = {};
 }
 
 }  // namespace surveyjob::engine

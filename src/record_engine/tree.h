@@ -93,6 +93,14 @@ private:
   static int placeOfRecord(const Page& page, std::uint32_t number, int piece);
   /// The place in the leaf in which an entry of this bound belongs; it may be its end.
   Spot descend(const Bound& bound);
+  /// Leaves of an index in which the next search mostly ends while records are added.
+  struct Leaves {
+    static constexpr std::uint32_t unknown = ~0U;
+    std::uint32_t grown = unknown;  // has got the last entry
+    std::uint32_t found = unknown;  // where the last search from the root has ended
+  };
+  /// The place, if it is in one of these; no page otherwise.
+  Spot nearby(const Bound& bound);
   void split(Page& leaf);
   /// Two leaves of a tree without any entry between them, as the last search has found them. Many
   /// searches in a row end before the same emptied leaves.
@@ -111,7 +119,9 @@ private:
   const KeyRules& rules_;
   Gap gaps_[indexCount + 1];
   std::uint64_t gapsSince_ = 0;
-  std::uint32_t path_[mostLevels] = {};  // the pages passed by the last descent
+  Leaves leaves_[indexCount + 1];
+  std::uint64_t leavesSince_ = 0;
+  std::uint32_t path_[mostLevels] = {};  // the pages passed by the last descent from a root
 };
 
 }  // namespace surveyjob::engine
