@@ -139,7 +139,7 @@ public:
   /// the room that deleted codes, or systems, have left. No database may be open on the connection.
   /// The information's kind must be 1: ERR_Invalid_Database_Name.
   void CompactDatabase(const DbDatabaseInfoC& info, const char* directory);
-  void CompactGlobalTrafoSet(const char* directory);
+  void CompactGlobalTrafoSet(const char* directory);  // ERR_Cannot_Create_Database without any
 
   bool IsDatabaseOpen(const char* name) const;  // in this process
   std::uint32_t GetSize(const char* name) const;
