@@ -178,7 +178,7 @@ public:
   /// process has open. References into a job that was open before count as foreign ones.
   void Open(const char* name, AccessStatusEnumT access);
   void Open(const DbDatabaseInfoC& info, AccessStatusEnumT access);
-  /// These raise ERR_Not_Connected when the database is not open.
+  /// These raise ERR_Not_Connected when the database is not open. Close waits as Begin does.
   void Close();
   void FlushOutWriteBuffersToFiles();
   DbJobRefC GetJobObject() const;  // null for the shared coordinate systems
