@@ -139,7 +139,7 @@ public:
   /// the room that deleted codes, or systems, have left. No database may be open on the connection.
   /// The information's kind must be 1: ERR_Invalid_Database_Name.
   void CompactDatabase(const DbDatabaseInfoC& info, const char* directory);
-  void CompactGlobalTrafoSet(const char* directory);
+  void CompactGlobalTrafoSet(const char* directory);  // ERR_Cannot_Create_Database without any
 
   bool IsDatabaseOpen(const char* name) const;  // in this process
   std::uint32_t GetSize(const char* name) const;
@@ -179,7 +179,7 @@ public:
   /// process has open. References into a job that was open before count as foreign ones.
   void Open(const char* name, AccessStatusEnumT access);
   void Open(const DbDatabaseInfoC& info, AccessStatusEnumT access);
-  /// These raise ERR_Not_Connected when the database is not open.
+  /// These raise ERR_Not_Connected when the database is not open. Close waits as Begin does.
   void Close();
   void FlushOutWriteBuffersToFiles();
   DbJobRefC GetJobObject() const;  // null for the shared coordinate systems

@@ -1,7 +1,7 @@
 // The procedural interface: free functions over plain records, with status codes.
 //
-// One thread of a process at a time may call these functions, whatever jobs it works on. Several
-// processes may call them at once, each for jobs of its own.
+// One thread of a process at a time may call these functions, and none while others use objects,
+// whatever jobs they work on. Several processes may call them at once, each for jobs of its own.
 #pragma once
 
 #include <surveyjob/records.h>
@@ -731,7 +731,7 @@ struct _IDX_DATIME {
   std::int16_t hundredths;
 };
 
-/// The result of the conversions is always 0.
+/// The result of the conversions is always 0. All threads may ask for dates at once.
 short KV7_DTtoMJD(const _IDX_DATIME& date, double& modifiedJulianDate);
 /// To the nearest hundredth of a second; all fields are 0 for a time that is not above 0.
 short KV7_MJDtoDT(double modifiedJulianDate, _IDX_DATIME& date);

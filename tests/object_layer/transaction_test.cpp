@@ -155,6 +155,20 @@ TEST_F(TwoDatabases, ASecondFailureReplacesTheFirst) {
   }
 }
 
+// It would take along what the transaction has in the storage, and leave it the storage's lock.
+TEST_F(TransactionTest, ADatabaseClosesWhenNoOtherTaskWorksInIt) {
+  transaction.begin();
+  std::thread other([&] { job.database.close(); });
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  EXPECT_EQ(errorOf([&] {
+              createObject<NoteC>(&job.database);
+              transaction.commit();
+            }),
+            0u);
+  other.join();
+  EXPECT_EQ(job.database.getDBName(), nullptr);
+}
+
 TEST_F(TransactionTest, ChangesAreWrittenOrForgotten) {
   const d_RefC<NoteC> note = store(job.database, 7);
   storages.takeCalls();

@@ -464,6 +464,13 @@ TEST_F(LifecycleTest, SharedCoordinateSystems) {
   EXPECT_EQ(insert(0, KV7_RECTYPE::Ellipsoid, ellipsoid), 0U);
   EXPECT_EQ(KV7_Remove(short{0}), KV7_OK);
   EXPECT_EQ(KV7_Remove(short{0}), KV7_NO_FILE);
+
+  // Where there are none, a copy would be a file that nobody can open.
+  const std::string copies = directory + "copies/";
+  ASSERT_EQ(platform::makeDirectories(copies), platform::FileError::none);
+  EXPECT_EQ(KV7Compact(KV7_DBTYPE::SharedCoordinateSystems, "", copies.c_str()),
+            KV7_NOT_INITIALISED);
+  EXPECT_TRUE(std::filesystem::is_empty(copies));
 }
 
 TEST_F(LifecycleTest, WorkDirectory) {

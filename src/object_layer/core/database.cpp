@@ -1,13 +1,14 @@
 #include "object_layer/core/database.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "object_layer/core/connection.h"
 #include "object_layer/core/database_event.h"
 #include "object_layer/core/locks.h"
 #include "object_layer/core/raise.h"
-#include "object_layer/core/task_context.h"
+#include "object_layer/core/transaction.h"
 
 namespace ODM {
 
@@ -89,6 +90,7 @@ void d_DatabaseC::open(const char* name, AccessStatusEnumT access) {
   if (!storage) {
     raise(ERR_Not_Connected);
   }
+  const TurnC turn;
   other_.release();
   storage_ = storage;
   DatabaseRegistryEntryC& entry = *own_.getEntry();
@@ -99,7 +101,9 @@ void d_DatabaseC::open(const char* name, AccessStatusEnumT access) {
   own_ = {&entry, user};
 }
 
+// The turn: a storage does not close amid the transaction of another task.
 void d_DatabaseC::close() {
+  const TurnC turn;
   StorageI& storage = openStorage();
   if (!other_.isNull()) {
     other_.release();
@@ -111,15 +115,18 @@ void d_DatabaseC::close() {
 }
 
 void d_DatabaseC::dropStorage() noexcept {
-  other_.release();
-  if (storage_) {
-    try {
-      storage_->closeDatabase();
-    } catch (...) {  // it goes in any case
-    }
-    own_.getEntry()->setState(DatabaseRegistryEntryC::closed);
-    storage_ = nullptr;
+  if (!storage_) {  // at most a second name
+    other_.release();
+    return;
   }
+  std::optional<TurnC> turn;
+  try {
+    turn.emplace();
+    storage_->closeDatabase();
+  } catch (...) {  // it goes in any case
+  }
+  own_.getEntry()->setState(DatabaseRegistryEntryC::closed);
+  storage_ = nullptr;
 }
 
 void d_DatabaseC::detachConnection() noexcept {

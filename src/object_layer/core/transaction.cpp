@@ -157,6 +157,9 @@ void d_TransactionC::abort() {
     raise(ERR_No_Transaction);
   }
   state_ = State::aborting;
+  if (!databases_.empty()) {
+    succeeds([this] { takeLock(); });  // a dirty one has none yet, and somebody may close them
+  }
   std::exception_ptr first;
   for (const auto& [database, enlisted] : databases_) {
     try {

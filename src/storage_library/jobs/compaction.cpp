@@ -189,7 +189,9 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
     const std::string from = library().workDirectory;
     const std::string to = pathOf(destination);
     if (kind == KV7_DBTYPE::SharedCoordinateSystems) {
-      return compact(from, to, sharedCoordinateSystemsName, sharedCoordinateSystemFile, {});
+      return surveyjob::platform::fileExists(from + sharedCoordinateSystemsName)
+                 ? compact(from, to, sharedCoordinateSystemsName, sharedCoordinateSystemFile, {})
+                 : Status::notInitialised;
     }
     if (!name || !isFileName(name)) {
       return Status::notInitialised;  // as for any file that cannot be opened
