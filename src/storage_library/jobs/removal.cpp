@@ -81,7 +81,7 @@ Status filesOfJob(const std::string& directory, const std::string& fileName,
     return name.rfind('.') != fileName.size() || name.compare(0, fileName.size(), fileName) != 0 ||
            name == sharedCoordinateSystemsName;
   });
-  return status;
+  return status == Status::ok && names.empty() ? Status::noFile : status;
 }
 
 bool isInUse(const std::string& directory, const std::string& fileName) {
