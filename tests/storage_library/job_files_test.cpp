@@ -398,6 +398,20 @@ TEST_F(JobFilesTest, StayTogetherWhenTheMediumIsAwayForAMoment) {
     const std::string now = project.name;
     ASSERT_EQ(names(), (std::set<std::string>{now + ".X03", now + ".XCF"})) << call;
   }
+  // What could not be removed then can be removed now.
+  closedJob("C");
+  isAtEnd = false;
+  for (int call = 1; !isAtEnd; ++call) {
+    {
+      const Absence absence(directory, call, 0);
+      (void)KV7_Remove(project, 0);
+      isAtEnd = !absence.hasBegun();
+    }
+    (void)KV7_Remove(project, 0);
+    KV7_ForceProjectListRefresh(true);
+    ASSERT_EQ(names(), (std::set<std::string>{"C.X03", "C.XCF"})) << call;
+    closedJob(project.name);
+  }
 }
 
 // As on most memory cards.
