@@ -490,8 +490,10 @@ Status Job::closeFiles() {
   bool isSettled = true;  // what a later opening puts in place is not on the map
   if (commits_ && result == Status::ok) {
     isSettled = commits_->remove();
-    if (isSettled) {
-      commits_ = nullptr;  // the job may get another name
+    commits_ = nullptr;  // the job may get another name
+    if (!isSettled) {    // as after a crash: what had failed may be there, too
+      showsCommits_ = true;
+      coordinateCount.reset();
     }
   }
   if (handle != 0) {
