@@ -414,6 +414,25 @@ TEST_F(JobFilesTest, StayTogetherWhenTheMediumIsAwayForAMoment) {
   }
 }
 
+TEST_F(JobFilesTest, CanBeMadeAfterTheMediumWasAway) {
+  closedJob("A");
+  bool isAtEnd = false;
+  for (int call = 1; !isAtEnd; ++call) {
+    KV7_PROJECT project = named("B");
+    KV7_ForceProjectListRefresh(false);
+    bool isMade = false;
+    {
+      const Absence absence(directory, call, 0);
+      isMade = KV7_Create(project) == KV7_OK;
+      isAtEnd = !absence.hasBegun();
+    }
+    if (!isMade) {
+      ASSERT_EQ(KV7_Create(project), KV7_OK) << call;
+    }
+    (void)KV7_Remove(project, 0);
+  }
+}
+
 // As on most memory cards.
 struct DiskWithoutSecondNames : TestDisk {
   Verdict before(const platform::FileEvent& event) override {
