@@ -66,7 +66,7 @@ void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destina
     noted.pointId = d_RefC<AbstractPointC>(source)->getPointId();
   }
   if (const std::size_t all = counterparts_.size() + notes_.size();
-      all > counterparts_.max_load_factor() * counterparts_.bucket_count()) {
+      all >= counterparts_.max_load_factor() * counterparts_.bucket_count()) {
     counterparts_.reserve(2 * all);  // keepNotes needs the room
   }
 }
