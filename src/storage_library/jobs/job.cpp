@@ -356,7 +356,9 @@ Status Job::close(int number) {
   if (call_ && call_->holds(number)) {
     return Status::cannotClose;
   }
-  if ((number == geometryFile || number == featureFile) && flushGeometry() != Status::ok) {
+  // Features that wait name parts of it; those of a failed call are named by nobody.
+  if ((number == geometryFile || number == featureFile) && IDX_HasWaiting(files_[featureFile]) &&
+      flushGeometry() != Status::ok) {
     return Status::cannotClose;
   }
   if (number == geometryFile) {  // also for features that a program still holds
