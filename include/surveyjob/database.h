@@ -181,6 +181,8 @@ public:
   void Open(const DbDatabaseInfoC& info, AccessStatusEnumT access);
   /// These raise ERR_Not_Connected when the database is not open. Close waits as Begin does.
   void Close();
+  /// Closes the files, which open again when they are needed: so the database goes on after its
+  /// medium was out for a moment. Then the first call may raise an error.
   void FlushOutWriteBuffersToFiles();
   DbJobRefC GetJobObject() const;  // null for the shared coordinate systems
   std::uint32_t GetSize() const;

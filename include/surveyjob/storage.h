@@ -411,7 +411,8 @@ short KV7_Create(short handle);
 /// program has made it since this one read the list of projects: see KV7_ForceProjectListRefresh.
 short KV7_Open(KV7_PROJECT& project, short& handle, KV7_OPENMODE mode);
 short KV7_Close(short handle);
-/// Closes the files of a job that stays open. They open again when they are needed.
+/// Closes the files of a job that stays open. They open again when they are needed: so the job goes
+/// on after its medium was out for a moment. Then the first call may give KV7_CANNOT_CLOSE.
 short KV7_CloseAllPrjFiles(short handle);
 /// With attachments 1 the attached files go, too.
 short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments);

@@ -193,25 +193,20 @@ bool IDX_COMMITFILE::remove() {
     return true;
   }
   settle();
-  // The name may come back after a power cut, but then it means nothing any more.
   const Status placed = guarded([&] {
     require(strikeOut(), Status::writeFailed);
     if (isNeeded_ || needsWhole_) {
       putInPlace(path_, read(file_));
     }
+    // The name may come back after a power cut, but then it means nothing any more.
+    require(surveyjob::engine::strikeOut(file_, 0) && ok(file_.flush()), Status::writeFailed);
     return Status::ok;
   });
-  if (placed != Status::ok) {
-    return false;
-  }
-  isNeeded_ = needsWhole_ = false;
-  end_ = 0;  // also if this goes on to be used
-  if (!surveyjob::engine::strikeOut(file_, 0) || !ok(file_.flush())) {
-    return false;
-  }
   file_.close();
-  (void)surveyjob::platform::removeFile(path_);
-  return true;
+  if (placed == Status::ok) {
+    (void)surveyjob::platform::removeFile(path_);
+  }
+  return placed == Status::ok;
 }
 
 // ---- What was left behind

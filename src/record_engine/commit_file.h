@@ -64,8 +64,8 @@ public:
   /// Whether a power cut may bring back an operation that has failed. Further ones fail as long as
   /// that is so.
   bool isInDoubt() const { return isInDoubt_; }
-  /// When all the files are closed. False when what stands in here could not be made good yet: it
-  /// stays, also for the files that are opened again, until the next remove or recover.
+  /// The end, when all the files are closed. False when what stands in here could not be made good
+  /// yet: then it stays for recover.
   bool remove();
 
   /// Puts in place what a dead process or a power cut has left. Before any of the files is opened,

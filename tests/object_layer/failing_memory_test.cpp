@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <thread>
+#include <vector>
 
 #include "object_layer/core/transaction.h"
+#include "object_layer/import/memento.h"
 #include "object_layer/note.h"
 #include "support/memory_storage.h"
 
@@ -65,6 +67,26 @@ TEST(FailingMemory, ATransactionIsWrittenWhollyOrNotAtAll) {
     }).join();
   }
   EXPECT_GT(failures, 50);
+}
+
+// The copies are stored by then.
+TEST(FailingMemory, AnImportNeedsNoneToKnowWhatHasCome) {
+  MemoryStorages storages;
+  MemoryJob job(storages, "A");
+  d_TransactionC transaction;
+  transaction.begin();
+  std::vector<d_RefC<NoteC>> notes;
+  while (notes.size() < 30) {
+    notes.emplace_back(createObject<NoteC>(&job.database));
+  }
+  transaction.commit();
+  for (std::size_t count = 1; count <= notes.size(); ++count) {
+    JobImportMementoC memento;
+    for (std::size_t i = 0; i < count; ++i) {
+      memento.note(notes[i], notes[i]);
+    }
+    EXPECT_FALSE(failingAt(1, [&] { memento.keepNotes(); })) << count;
+  }
 }
 
 #endif

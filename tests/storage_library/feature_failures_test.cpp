@@ -123,6 +123,18 @@ TEST_F(FeatureFailures, ADyingRecordFileLeavesAWholeGeometry) {
   EXPECT_GT(deaths, 2);
 }
 
+TEST_F(FeatureFailures, AFileOfGeometriesThatTakesNothingCanBeClosed) {
+  KV7_FEATURE changed = read(addFeature("line", longLine(3, 0).get()));
+  ASSERT_EQ(changed.SetGeometry(longLine(largeLine, 1).get()), KV7_OK);
+  {
+    const DyingFile file(directory + "Job.X24", 0);
+    EXPECT_NE(KV7_Update(job, changed, 0), KV7_OK);
+    (void)KV7_CloseAllPrjFiles(job);
+    EXPECT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
+  }
+  EXPECT_EQ(KV7_Update(job, changed, 0), KV7_OK);
+}
+
 TEST_F(FeatureFailures, ADamagedRecordHidesNoOther) {
   constexpr std::size_t all = 20;
   for (std::size_t i = 0; i < all; ++i) {

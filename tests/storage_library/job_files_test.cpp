@@ -339,6 +339,100 @@ TEST_F(JobFilesTest, ARenameThatFailsChangesNothing) {
   EXPECT_GT(refused, 2);
 }
 
+// The medium is away after one file call and back before another one, if any. The system leaves an
+// empty folder in its place.
+class Absence : public platform::FileHook {
+public:
+  Absence(const std::string& directory, int from, int to)
+      : directory_(directory.substr(0, directory.size() - 1)), from_(from), to_(to) {
+    platform::setFileHook(this);
+  }
+  ~Absence() override {
+    platform::setFileHook(nullptr);
+    comeBack();
+  }
+  Verdict before(const platform::FileEvent&) override {
+    if (++calls_ == to_) {
+      comeBack();
+    }
+    return {};
+  }
+  void after(const platform::FileEvent&, platform::FileError, std::size_t) override {
+    if (calls_ == from_ && !isAway_) {
+      std::filesystem::rename(directory_, directory_ + " away");
+      std::filesystem::create_directory(directory_);
+      isAway_ = true;
+    }
+  }
+  bool hasBegun() const { return calls_ >= from_; }
+
+private:
+  void comeBack() {
+    if (std::exchange(isAway_, false)) {
+      std::filesystem::remove_all(directory_);
+      std::filesystem::rename(directory_ + " away", directory_);
+    }
+  }
+
+  const std::string directory_;
+  const int from_, to_;
+  int calls_ = 0;
+  bool isAway_ = false;
+};
+
+TEST_F(JobFilesTest, StayTogetherWhenTheMediumIsAwayForAMoment) {
+  closedJob("A");
+  KV7_PROJECT project = named("A");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  bool isAtEnd = false;
+  for (int call = 1; !isAtEnd; ++call) {
+    const std::string name = project.name;
+    std::strcpy(project.name, name == "A" ? "B" : "A");
+    {
+      const Absence absence(directory, call, call + 1);
+      if (KV7_Update(project) != KV7_OK) {
+        std::strcpy(project.name, name.c_str());
+      }
+      isAtEnd = !absence.hasBegun();
+    }
+    const std::string now = project.name;
+    ASSERT_EQ(names(), (std::set<std::string>{now + ".X03", now + ".XCF"})) << call;
+  }
+  // What could not be removed then can be removed now.
+  closedJob("C");
+  isAtEnd = false;
+  for (int call = 1; !isAtEnd; ++call) {
+    {
+      const Absence absence(directory, call, 0);
+      (void)KV7_Remove(project, 0);
+      isAtEnd = !absence.hasBegun();
+    }
+    (void)KV7_Remove(project, 0);
+    KV7_ForceProjectListRefresh(true);
+    ASSERT_EQ(names(), (std::set<std::string>{"C.X03", "C.XCF"})) << call;
+    closedJob(project.name);
+  }
+}
+
+TEST_F(JobFilesTest, CanBeMadeAfterTheMediumWasAway) {
+  closedJob("A");
+  bool isAtEnd = false;
+  for (int call = 1; !isAtEnd; ++call) {
+    KV7_PROJECT project = named("B");
+    KV7_ForceProjectListRefresh(false);
+    bool isMade = false;
+    {
+      const Absence absence(directory, call, 0);
+      isMade = KV7_Create(project) == KV7_OK;
+      isAtEnd = !absence.hasBegun();
+    }
+    if (!isMade) {
+      ASSERT_EQ(KV7_Create(project), KV7_OK) << call;
+    }
+    (void)KV7_Remove(project, 0);
+  }
+}
+
 // As on most memory cards.
 struct DiskWithoutSecondNames : TestDisk {
   Verdict before(const platform::FileEvent& event) override {

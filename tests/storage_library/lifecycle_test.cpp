@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <map>
+#include <set>
 #include <thread>
 
 #include "storage_library/job_support.h"
@@ -315,6 +316,41 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
   handle = open("A");
   EXPECT_EQ(codes(handle), 2U);
   EXPECT_EQ(pointsOnMap(handle), 1U);
+}
+
+// The medium was taken out: the system does not know the files any more that were open then.
+class LostFiles : public platform::FileHook {
+public:
+  LostFiles() : previous_(platform::setFileHook(this)) {}
+  ~LostFiles() override { platform::setFileHook(previous_); }
+  Verdict before(const platform::FileEvent& event) override {
+    using enum platform::FileCall;
+    if (event.call == open || event.call == create) {
+      known_.insert(event.path);
+    } else if (event.call == rename) {
+      known_.insert(*event.target);
+    }
+    const bool needsFile = event.call == read || event.call == write ||
+                           event.call == writeFlushed || event.call == flush ||
+                           event.call == setSize;
+    return {needsFile && !known_.contains(event.path) ? platform::FileError::failed
+                                                      : platform::FileError::none};
+  }
+
+private:
+  platform::FileHook* const previous_;
+  std::set<std::string> known_;
+};
+
+TEST_F(LifecycleTest, AJobGoesOnAfterItsMediumWasOut) {
+  const short handle = newJob("A");
+  ASSERT_EQ(addToMap(handle, 1), KV7_OK);
+  const LostFiles lost;
+  EXPECT_NE(addToMap(handle, 2), KV7_OK);
+  EXPECT_EQ(KV7_CloseAllPrjFiles(handle), KV7_CANNOT_CLOSE);
+  EXPECT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
+  EXPECT_EQ(addToMap(handle, 2), KV7_OK);
+  EXPECT_EQ(pointsOnMap(handle), 2U);
 }
 
 // Another program may have looked into the job just before it was opened.

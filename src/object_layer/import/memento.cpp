@@ -69,7 +69,7 @@ void JobImportMementoC::note(const d_Ref_AnyC& source, const d_Ref_AnyC& destina
     noted.pointId = point ? point->getPointId() : L"";
   }
   if (const std::size_t all = counterparts_.size() + notes_.size();
-      all > counterparts_.max_load_factor() * counterparts_.bucket_count()) {
+      all >= counterparts_.max_load_factor() * counterparts_.bucket_count()) {
     counterparts_.reserve(2 * all);  // keepNotes needs the room
   }
 }

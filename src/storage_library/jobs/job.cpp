@@ -353,7 +353,9 @@ Status Job::close(int number) {
   if (call_ && call_->holds(number)) {
     return Status::cannotClose;
   }
-  if ((number == geometryFile || number == featureFile) && flushGeometry() != Status::ok) {
+  // Features that wait name parts of it; those of a failed call are named by nobody.
+  if ((number == geometryFile || number == featureFile) && IDX_HasWaiting(files_[featureFile]) &&
+      flushGeometry() != Status::ok) {
     return Status::cannotClose;
   }
   if (number == geometryFile) {  // also for features that a program still holds
@@ -483,8 +485,10 @@ Status Job::closeFiles() {
   bool isSettled = true;  // what a later opening puts in place is not on the map
   if (commits_ && result == Status::ok) {
     isSettled = commits_->remove();
-    if (isSettled) {
-      commits_ = nullptr;  // the job may get another name
+    commits_ = nullptr;  // the job may get another name
+    if (!isSettled) {    // as after a crash: what had failed may be there, too
+      showsCommits_ = true;
+      coordinateCount.reset();
     }
   }
   if (handle != 0) {

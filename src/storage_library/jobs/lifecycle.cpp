@@ -49,6 +49,10 @@ Status createProject(KV7_PROJECT& project) {
     return Status::noMemory;
   }
   const std::string directory = library().workDirectory;
+  ProjectList* list = nullptr;  // the project is to be listed: what can fail comes first
+  if (Status status = KV7_GetProjectList(list); status != Status::ok) {
+    return status;
+  }
   std::set<std::string> taken;
   if (Status status =
           project.name[0] == 0 ? chooseFileName(project) : takenFileNames(directory, taken);

@@ -81,7 +81,7 @@ Status filesOfJob(const std::string& directory, const std::string& fileName,
     return name.rfind('.') != fileName.size() || name.compare(0, fileName.size(), fileName) != 0 ||
            name == sharedCoordinateSystemsName;
   });
-  return status;
+  return status == Status::ok && names.empty() ? Status::noFile : status;
 }
 
 bool isInUse(const std::string& directory, const std::string& fileName) {
@@ -156,12 +156,8 @@ short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments) {
     const std::string tombstone = jobPath(directory, fileName, "DEL");
     const FileError error = patiently(
         [&] { return renameFile(controlFile, tombstone, surveyjob::platform::Existing::replace); });
-    if (error == FileError::notFound) {  // another process has removed it
-      library().lists.remove(directory, fileName);
-      return Status::noFile;
-    }
     if (error != FileError::none) {
-      return Status::invalidData;
+      return error == FileError::notFound ? Status::noFile : Status::invalidData;
     }
     (void)surveyjob::platform::flushDirectory(directory);
     if (withAttachments != 0 && !removeAttachments(directory, fileName)) {

@@ -22,7 +22,8 @@ inline bool hasExtension(const std::string& name, const char* extension) {
 /// Whether this is the name of a control file, of a record file or of shared coordinate systems.
 bool isDatabaseFile(const std::string& name);
 
-/// Those of a job: what stands before their last dot is its file name.
+/// Those of a job: what stands before their last dot is its file name. noFile when there are none:
+/// a job has its control file at least, so its medium is away.
 Status filesOfJob(const std::string& directory, const std::string& fileName,
                   std::vector<std::string>& names);
 

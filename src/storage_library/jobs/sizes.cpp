@@ -51,7 +51,7 @@ Status sumOfFiles(const std::string& directory, const std::string& fileName, Job
                   bool withAttachments, std::uint32_t& size) {
   size = 0;
   std::vector<std::string> names;
-  if (filesOfJob(directory, fileName, names) != Status::ok || names.empty()) {
+  if (filesOfJob(directory, fileName, names) != Status::ok) {
     return Status::invalidData;
   }
   for (const std::string& name : names) {
