@@ -575,10 +575,12 @@ public:
   /// Good as long as this handle.
   Value* GetImpl() const& { return static_cast<Value*>(API::BaseC::GetImpl()); }
   /// The handle that a getter returns ends with the expression. Its value goes over to the caller,
-  /// who may keep it.
-  std::unique_ptr<Value> GetImpl() && {
-    return std::unique_ptr<Value>(static_cast<Value*>(this->release()));
-  }
+  /// who may keep it with `auto`.
+  struct KeptC : std::unique_ptr<Value> {
+    using std::unique_ptr<Value>::unique_ptr;
+    operator Value*() const { return this->get(); }
+  };
+  KeptC GetImpl() && { return KeptC(static_cast<Value*>(this->release())); }
 };
 
 extern template class ValueHandleC<ODM::CoordinateReferenceSystemC>;

@@ -95,6 +95,8 @@ TEST(ValueHandles, LeaveTheirValueToWhoKeepsIt) {
   const auto first = getPosition(1).GetImpl(), second = getPosition(2).GetImpl();
   EXPECT_EQ(first->point.x, 1);
   EXPECT_EQ(second->point.x, 2);
+  const auto read = [](const ODM::PositionC* position) { return position->point.x; };
+  EXPECT_EQ(read(getPosition(3).GetImpl()), 3);
 }
 
 TEST(ValueHandles, OwnHandleOnlyLooks) {
