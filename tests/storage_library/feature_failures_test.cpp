@@ -132,6 +132,8 @@ TEST_F(FeatureFailures, AFileOfGeometriesThatTakesNothingCanBeClosed) {
     (void)KV7_CloseAllPrjFiles(job);
     EXPECT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
   }
+  KV7_FREECODE code;
+  EXPECT_EQ(KV7_Add(job, code), KV7_OK);
   EXPECT_EQ(KV7_Update(job, changed, 0), KV7_OK);
 }
 

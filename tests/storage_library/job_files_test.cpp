@@ -433,12 +433,19 @@ TEST_F(JobFilesTest, CanBeMadeAfterTheMediumWasAway) {
   }
 }
 
-// As on most memory cards.
+// As on most memory cards. Another program looks into a file when its old name is to go.
 struct DiskWithoutSecondNames : TestDisk {
   Verdict before(const platform::FileEvent& event) override {
+    if (event.call == platform::FileCall::remove && event.path.ends_with("/A.X03") && !wasInUse_) {
+      wasInUse_ = true;
+      return {platform::FileError::inUse};
+    }
     return event.call == platform::FileCall::link ? Verdict{platform::FileError::accessDenied}
                                                   : TestDisk::before(event);
   }
+
+private:
+  bool wasInUse_ = false;
 };
 
 TEST_F(JobFilesTest, RenamesWhereFilesHaveOneName) {

@@ -360,6 +360,7 @@ Status Job::close(int number) {
   }
   if (number == geometryFile) {  // also for features that a program still holds
     setState(number, FileState::closed);
+    hasNewGeometry = hasNewGeometry && call_;
     return geometry_->Close() < 0 ? Status::cannotClose : Status::ok;
   }
   IDX_FILE& file = files_[number];

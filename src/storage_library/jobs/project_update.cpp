@@ -90,8 +90,8 @@ Status moveFiles(const std::string& directory, const std::string& from, const st
   }
   names.made = 0;
   (void)platform::flushDirectory(directory);
-  for (const std::string& path : all) {
-    (void)platform::removeFile(path);
+  for (const std::string& path : all) {  // what stays would keep the old name from being used
+    (void)patiently([&] { return platform::removeFile(path); });
   }
   return Status::ok;
 }
