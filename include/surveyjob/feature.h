@@ -54,8 +54,9 @@ public:
   /// points are now, each vertex with the number of the position that it has: of several measured
   /// ones the first, until the point has an average. Vertices without a point, or with a deleted
   /// one, are left out, and gone for good after the next change of the feature. When all positions
-  /// of a point go to other points, its vertices go along with the oldest. While one of the points
-  /// can't be converted into the geometry's system, all vertices stay where they were saved.
+  /// of a point go to other points, its vertices go along with the oldest, and on or back with it.
+  /// While one of the points can't be converted into the geometry's system, all vertices stay where
+  /// they were saved.
   void ModifyStatus(std::uint32_t set, std::uint32_t clear);
   SDI::DisplayAttributesC GetDisplayAttributes() const;
   void SetDisplayAttributes(const SDI::DisplayAttributesC& attributes);

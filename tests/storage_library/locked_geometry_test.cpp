@@ -525,6 +525,57 @@ TEST_F(LockedGeometry, CornersLeaveAPointWithItsLastPosition) {
   expectEndAt(vertex('A'));  // Z has the first one
 }
 
+// What has gone to a wrong point, which has positions of its own, goes back or on later.
+TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
+  KV7_COORD first = coordinateOf('A', 0);  // in the record of its point, but the second one is not
+  first.PntNum = number('A');
+  KV7_COORD second = coordinateOf('B', 0);
+  second.APntNum = number('B');
+  first.coordinateClass = second.coordinateClass = '(';  // any other one of a point comes before it
+  ASSERT_EQ(KV7_Update(job, first, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_Add(job, second, nullptr, nullptr), KV7_OK);
+  KV7_COORD joined{.PntNum = number('B')};
+  ASSERT_EQ(KV7_DelByKey(job, joined), KV7_OK);
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  const auto move = [&](KV7_COORD& coord, const char* id) {
+    KV7_PNTINFO point;
+    setText(point.PointID, id);
+    KV7_ITERATORSTATE state;
+    EXPECT_EQ(KV7_Find(job, point, state, KV7_KEYTYPE::PointId, KV7_COMPTYPE::Equal, 0), KV7_OK);
+    coord.APntNum = point.APntNum;
+    EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  };
+  const auto expectLine = [&](const char* text) {
+    EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
+  };
+  move(first, "D");
+  move(second, "E");
+  expectLine("D-E");
+  KV7_COORD other = coordinateOf('C', 0);
+  other.APntNum = number('E');
+  other.coordinateClass = '(';
+  ASSERT_EQ(KV7_Add(job, other, nullptr, nullptr), KV7_OK);
+  KV7_COORD home = coordinateOf('E', 0);
+  home.PntNum = number('E');
+  move(home, "H");  // the point needs another record, but not that of the second one
+  move(first, "F");
+  move(second, "D");
+  expectLine("F-D");
+  move(first, "A");
+  move(second, "B");
+  expectLine("A-B");
+  KV7_COORD again = coordinateOf('G', 0);
+  again.APntNum = first.APntNum;
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  move(first, "D");
+  expectLine("G-B");  // A has another one now
+  move(second, "E");
+  ASSERT_EQ(KV7_DelByKey(job, second), KV7_OK);
+  expectLine("G-C");
+}
+
 TEST_F(LockedGeometry, ManyPointsAreCorrectedWithoutReadingAllLinesForEach) {
   ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());

@@ -2,6 +2,11 @@
 // point to another. They stay with their point as long as it keeps a coordinate, else they go along
 // with the oldest that has left it; with a deleted one only when others have come in its place. So
 // figures keep their shape when the ids of a whole day are corrected together.
+//
+// At a point that has others they name this coordinate instead of the point: they go on or back
+// with it when the new id was wrong, too. Its record tells that they may (PointRecord::named). So
+// they can be given its point when it is deleted, and other deletions need not look for them.
+#include <cstdlib>
 #include <ranges>
 #include <set>
 #include <utility>
@@ -17,35 +22,41 @@ namespace {
 
 using Numbers = std::map<std::uint32_t, std::uint32_t>;
 
-/// What corners at the points that coordinates have left name from now on.
+/// What corners name from now on, by what they named.
 Numbers newNumbers(Job& job, const Job::Departures& departures) {
   struct Oldest {
     bool isLive = false;  // if any is
-    std::uint32_t point = 0;
+    std::uint32_t coordinate = 0, point = 0;
   };
   const auto isLive = [](const KV7_COORD& coord) { return (coord.status & isDeleted) == 0; };
   const auto isKept = [&](const KV7_COORD& coord) {
     return isLive(coord) && !departures.points.contains(coord.PntNum);
   };
-  std::map<std::uint32_t, Oldest> left;  // by point: where what has left it is now
+  std::map<std::uint32_t, Oldest> left;  // by point, and by coordinate for corners that name it
   for (const auto& [coordinate, point] : std::views::reverse(departures.points)) {
     StoredRecord record;
     if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record))) {
       const KV7_COORD& coord = dataOf(record).coord;
+      const Oldest now = {isLive(coord), coordinate, coord.APntNum};
       Oldest& oldest = left[departures.numbers.at(point)];
-      if (isLive(coord) || !oldest.isLive) {
-        oldest = {isLive(coord), coord.APntNum};
+      if (now.isLive || !oldest.isLive) {
+        oldest = now;
       }
+      left[coordinate] = now;
     }
   }
   Numbers numbers;
   for (auto [point, number] : departures.numbers) {
+    if (const auto now = departures.numbers.find(number); now != departures.numbers.end()) {
+      number = now->second;  // the point of a deleted coordinate may have got another one, too
+    }
     const auto oldest = left.find(number);
     if (oldest != left.end() && !hasCoordinates(job, number, isKept) &&
         (oldest->second.isLive || hasCoordinates(job, number, isLive))) {
-      number = oldest->second.point;
+      const auto& [wasLive, coordinate, place] = oldest->second;
+      number = hasCoordinates(job, place, isKept) ? coordinate : place;
     }
-    if (number != point) {
+    if (number != point || departures.points.contains(number)) {
       numbers.emplace(point, number);
     }
   }
@@ -78,6 +89,17 @@ Job::Corners takeCorners(Job& job) {
   return corners;
 }
 
+/// Whoever deletes this coordinate learns that corners may name it.
+Status markCoordinate(Job& job, std::uint32_t number) {
+  StoredRecord record;
+  const Status status = readForChange(job, hasCoordinate, number, record);
+  if (status != Status::ok || hasCorners(record)) {
+    return status;
+  }
+  record.as<PointRecord>().named = {1, made(std::calloc(1, 1))};
+  return rewritePoint(job, record);
+}
+
 }  // namespace
 
 // Each figure is written once, however many of its corners have other numbers.
@@ -93,6 +115,11 @@ Status moveCorners(Job& job, const Job::Departures& departures) {
     auto end = begin;
     for (; end != corners.features.end() && end->first == number; ++end) {
       changed.insert(end->second);
+    }
+    if (begin != end && departures.points.contains(newNumber)) {
+      if (const Status status = markCoordinate(job, newNumber); status != Status::ok) {
+        return status;
+      }
     }
     corners.features.erase(begin, end);
   }

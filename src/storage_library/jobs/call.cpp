@@ -161,7 +161,7 @@ void Call::handToOuter() {
 }
 
 Status Call::commit() {
-  if (!job_.departures.points.empty()) {
+  if (!job_.departures.numbers.empty()) {
     const Exported exported;  // a frame ends outside of any
     const Job::Departures departures = std::exchange(job_.departures, {});
     if (const Status status = library().moveCorners(job_, departures); status != Status::ok) {

@@ -166,8 +166,10 @@ public:
   /// Coordinates that the calls under way have moved to other points. At the end of the outermost
   /// one corners follow them (features/corners.cpp).
   struct Departures {
-    std::map<std::uint32_t, std::uint32_t> points;   // the former one of each coordinate
-    std::map<std::uint32_t, std::uint32_t> numbers;  // that these have now
+    std::map<std::uint32_t, std::uint32_t> points;  // the former one of each coordinate
+    /// What corners may name, and its number now: these points, and coordinates that have moved
+    /// before. In place of a deleted one stands its point.
+    std::map<std::uint32_t, std::uint32_t> numbers;
   };
   Departures departures;
   /// The points of coordinates that were deleted. Who read a line before still has their numbers.

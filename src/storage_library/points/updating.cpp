@@ -108,6 +108,9 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
       continue;
     }
     status = KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true);
+    if (status == Status::ok && home == 0 && hasCorners(record)) {
+      status = addHome(job, point, home);  // they are not those of the point
+    }
     if (status == Status::ok) {
       auto& [info, coord] = dataOf(record);
       if (home == 0) {
@@ -295,6 +298,9 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
     const std::uint32_t left = before.coord.APntNum;
     job.departures.numbers[left] = leavesHome ? leftPoint : left;
     job.departures.points.emplace(number, left);
+    if (hasCorners(record)) {
+      job.departures.numbers.emplace(number, number);
+    }
   }
   return status;
 }
