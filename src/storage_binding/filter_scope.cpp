@@ -17,8 +17,8 @@ FilterScope::FilterScope(KV7_RECTYPE type, short handle, const LibraryFilters& f
   status_ = static_cast<short>(isShared ? KV7_SelectCoordSysDb(handle, job)
                                         : KV7_SelectDatabase(handle, job));
   if (status_ == KV7_OK) {
+    former_ = std::exchange(surveyjob::storage::sharedFiltersOf(*job), filters);
     job_ = job;
-    former_ = std::exchange(job->filters, filters);
   }
 }
 

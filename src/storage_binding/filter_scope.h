@@ -20,7 +20,7 @@ public:
   FilterScope(KV7_RECTYPE type, short handle, const LibraryFilters& filters);
   ~FilterScope() {
     if (job_) {
-      job_->filters = std::move(former_);
+      surveyjob::storage::sharedFiltersOf(*job_) = std::move(former_);
     }
   }
   FilterScope(const FilterScope&) = delete;

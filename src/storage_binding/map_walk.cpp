@@ -61,7 +61,7 @@ short MapWalkC::begin(const StoredClassT& stored, short handle) {
   found_ = found;
   return found->isComplete ? short{KV7_OK}
                            : surveyjob::storage::onJob(handle, [&](surveyjob::storage::Job& job) {
-                               job.searches->running.at(found->search.search).keeper = found;
+                               surveyjob::storage::searchOf(job, found->search, 0)->keeper = found;
                                return surveyjob::storage::Status::ok;
                              });
 }

@@ -9,7 +9,7 @@
 #include "storage_binding/extent.h"
 #include "storage_binding/filter_scope.h"
 #include "storage_binding/storage.h"
-#include "storage_library/jobs/job.h"
+#include "storage_library/records/references.h"
 
 namespace ODM {
 
@@ -33,7 +33,7 @@ void KV7ClassMapperC::checkWrite(short status, const char* context, std::uint32_
     surveyjob::storage::Job* job = nullptr;
     if (status == KV7_REFERENCE_VIOLATED &&
         KV7_SelectCoordSysDb(storage_.getDbHandle(), job) == surveyjob::storage::Status::ok) {
-      const std::string other(nameOfClass(job->violatedRelation));
+      const std::string other(nameOfClass(surveyjob::storage::violatedRelation(*job)));
       error << (other.empty() ? "" : "\t\tRelation to: " + other + '\n');
     }
     throw;

@@ -110,10 +110,10 @@ short KV7RecordIteratorC::readFromIndex(Job& job, short handle, KV7_SEQUENCE seq
     return KV7_INVALID_DATA;
   }
   const KV7_ITERATORSTATE before = state_;
-  job.border = isCurrent ? nullptr : border_.get();
+  filters_->border = isCurrent ? nullptr : border_.get();
   // By the place of its state the library knows the iteration that it has served last.
   const short status = stored_->record.read(handle, next->data(), state_, sequence, scanAllowance);
-  job.border = nullptr;
+  filters_->border = nullptr;
   if (isDelivered(status)) {
     record_ = std::move(next);
     return delivered(status);
@@ -221,8 +221,9 @@ KV7RecordIteratorC::BorderPtr KV7RecordIteratorC::borderOfSelection() const {
   const std::size_t fixed = selection_->fixedFields(*order_);
   const bool isWhole = order_->isWholeKey && fixed == fieldCount(*order_);
   const std::uint8_t length = isWhole ? 0 : widthOf(*order_, fixed);
-  return isWhole || length != 0 ? std::make_shared<Job::Border>(selection_->sample().data(), length)
-                                : nullptr;
+  return isWhole || length != 0
+             ? std::make_shared<surveyjob::storage::Border>(selection_->sample().data(), length)
+             : nullptr;
 }
 
 short KV7RecordIteratorC::beginSearch(short handle, const RecordPtr& key, const KeyOrderT& order,
@@ -303,7 +304,8 @@ short KV7RecordIteratorC::searchKey(short handle, const RecordPtr& key, const Ke
   }
   if (comparison == CT_Equal) {
     wanted_ = key;
-    border_ = order.isWholeKey ? std::make_shared<Job::Border>(key->data()) : nullptr;
+    border_ =
+        order.isWholeKey ? std::make_shared<surveyjob::storage::Border>(key->data()) : nullptr;
   } else if (hasBorder) {
     border_ = borderOfSelection();
   }

@@ -54,7 +54,7 @@ private:
   short prepareFilters(short handle);
   void listFew(short handle, RecordPtr& only);
   std::uint64_t changeMark(surveyjob::storage::Job& job) const;
-  using BorderPtr = std::shared_ptr<surveyjob::storage::Job::Border>;
+  using BorderPtr = std::shared_ptr<surveyjob::storage::Border>;
   BorderPtr borderOfSelection() const;
   std::uint16_t indexOf(const KeyOrderT& order) const;
   bool goesInCircles(surveyjob::storage::Job& job, KV7_SEQUENCE sequence);

@@ -882,7 +882,7 @@ TEST_F(Points, SearchesOnTheMapDoNotRunOut) {
   readOn();
   ASSERT_EQ(storage::onJob(job,
                            [](storage::Job& open) {
-                             storage::SpatialSearches& searches = *open.searches;
+                             auto& searches = open.memory<storage::SpatialSearches>();
                              for (; searches.running.size() < 0xFFFF; ++searches.begun) {
                                searches.running[++searches.last];
                              }

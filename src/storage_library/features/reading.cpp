@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "storage_library/features/feature_functions.h"
+#include "storage_library/records/iteration.h"
 #include "storage_library/records/spatial_searches.h"
 #include "storage_library/schema/record_values.h"
 
@@ -77,7 +78,7 @@ Status findFeature(Job& job, KV7_FEATUREDATA& wanted, KV7_ITERATORSTATE& state, 
 Status readFeature(Job& job, const KV7_FEATUREDATA& last, KV7_ITERATORSTATE& state,
                    KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record) {
   const RecordClass& row = featureClass();
-  const int index = state.index != 0 ? state.index : job.currentIndex(row.id);
+  const int index = state.index != 0 ? state.index : currentIndex(job, row.id);
   if (index != mapIndex) {
     return readInOrder(job, row, &last, state, sequence, scanAllowance, record);
   }

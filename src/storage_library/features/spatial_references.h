@@ -3,7 +3,7 @@
 
 #include <surveyjob/geometry.h>
 
-#include "storage_library/jobs/job.h"
+#include "storage_library/records/coordinate_systems.h"
 
 namespace surveyjob::storage {
 

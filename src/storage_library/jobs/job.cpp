@@ -50,35 +50,12 @@ bool refusesAll(IDX_FILE& file) {
 
 }  // namespace
 
-Status writeStatus(engine::Status status) {
-  switch (status) {
-    case engine::Status::ok:
-      return Status::ok;
-    case engine::Status::textTooLong:
-      return Status::refusedImage;
-    case engine::Status::writeFailed:
-      return Status::diskFull;
-    case engine::Status::outOfMemory:
-      return Status::noMemory;
-    case engine::Status::duplicate:
-    case engine::Status::recordExists:
-      return Status::duplicateKey;
-    case engine::Status::lockedByOther:
-      return Status::recordLocked;
-    default:
-      return static_cast<Status>(status);
-  }
-}
-
 Job::Job(std::string directoryOfJob)
     : directory(std::move(directoryOfJob)),
       geometry_(new GMP::DataFileC),
       spatialIndex_(std::make_unique<SpatialIndex>(*this)) {
   if (!geometry_) {
     throw std::bad_alloc();
-  }
-  for (const RecordClass& row : recordClasses()) {
-    currentIndex(row.id) = row.firstIndex;
   }
 }
 
@@ -489,7 +466,6 @@ Status Job::closeFiles() {
     commits_ = nullptr;  // the job may get another name
     if (!isSettled) {    // as after a crash: what had failed may be there, too
       showsCommits_ = true;
-      coordinateCount.reset();
     }
   }
   if (handle != 0) {

@@ -25,7 +25,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <new>
 #include <optional>
 #include <set>
 #include <string>
@@ -37,6 +36,7 @@
 #include "platform/shared.h"
 #include "record_engine/commit_file.h"
 #include "record_engine/record_file.h"
+#include "storage_library/jobs/memories.h"
 #include "storage_library/schema/record_class.h"
 #include "storage_library/schema/status.h"
 
@@ -56,9 +56,6 @@ namespace surveyjob::storage {
 
 class Call;
 class SpatialIndex;
-/// For the folders that keep something of their own with a job; they define these types.
-struct RecordFilters;
-struct SpatialSearches;
 
 inline constexpr int spatialIndexFile = 22;  // an object file, see spatial_index.h
 inline constexpr int geometryFile = 24;      // an object file: parts of large geometries
@@ -76,17 +73,6 @@ inline std::string jobPath(const std::string& directory, const std::string& file
 
 /// Whether a file of the job is there, as the control file keeps it.
 enum class FileState : std::uint8_t { unknown = 0, missing = 1, closed = 2, open = 3 };
-
-/// The coordinate systems of the job's first transformation set; a key of 0 where it has none.
-struct JobCoordinateSystems {
-  KV7_REFELLIPS ellipsoid;
-  KV7_MAPPRJ projection;
-  KV7_GEOIDMODEL geoidModel;
-  KV7_LOCG localGridModel;
-  std::uint32_t transformationSet = 0;
-  CVT::TransformationT datumTransformation, projectedTransformation, localTransformation;
-  std::uint64_t changeMark = 0;  // of their file when they were read
-};
 
 /// A job that this process has open, or, with handle 0, the coordinate systems that all jobs of a
 /// directory share (TRFSET.DAT). Both hold coordinate-system records; everything else is in jobs.
@@ -106,56 +92,14 @@ public:
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
   platform::Claim claim;  // keeps everybody else from opening the job
 
-  // ---- What those who read and write its records remember here. What was read from a file stands
-  // with its change mark (IDX_GetChangeMark), and holds as long as that is the same.
+  /// What somebody remembers of the job: a structure that is declared where it is used, made at
+  /// first use and kept until the job is closed. What was read from a file stands there with the
+  /// file's change mark (IDX_GetChangeMark), and holds as long as that is the same.
+  template <class Memory>
+  Memory& memory() {
+    return memories_.of<Memory>();
+  }
 
-  JobCoordinateSystems coordinateSystems;  // for use: coordinateSystemsOf
-  std::shared_ptr<RecordFilters> filters;
-  std::shared_ptr<SpatialSearches> searches;
-  /// Classes whose key-reservation record is known to be there, or could not be made for a read.
-  std::bitset<recordClassLimit> reservedKeys;
-  /// How many coordinates the job has, once somebody has asked (see points/point_functions.h).
-  std::optional<std::uint32_t> coordinateCount;
-
-  /// The index on which reading in sequence steps, for each class.
-  std::uint16_t& currentIndex(KV7_RECTYPE id) { return currentIndex_[id]; }
-  /// The record that a read of a class delivered last. An iteration that goes on from it finds the
-  /// index still standing there.
-  struct Delivery {
-    std::uint16_t index = 0;                       // 0: none
-    const KV7_ITERATORSTATE* iteration = nullptr;  // tells it from others; it may be gone
-    std::uint64_t changeMark = 0;
-    RecordBuffer structure;  // up to its first part
-  };
-  Delivery& lastDelivery(KV7_RECTYPE id) { return lastDelivery_[id]; }
-
-  /// The records whose keys begin like that of a structure.
-  struct Border {
-    const void* structure = nullptr;
-    std::uint8_t length = 0;  // of the beginning, of a key of several fields; 0: the whole key
-    IDX_KEY key = {};         // made by the first read
-  };
-  /// Set for one call: reading in order begins and ends there.
-  Border* border = nullptr;
-
-  /// The session that was found, read or added last; number 0: none.
-  KV7_SESSIONINFO lastSession;
-  /// The direction in which points were read last.
-  KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;
-
-  /// The record of a class that a new one named last: many in a row name the same ones.
-  struct Named {
-    std::uint32_t number = 0;
-    std::uint64_t changeMark = 0;
-  };
-  Named& lastNamed(KV7_RECTYPE id) { return lastNamed_[id]; }
-  /// The numbers that the records of one class name where no index tells it: by that class and the
-  /// one that is named.
-  struct NamedNumbers {
-    std::uint64_t changeMark = 0;
-    std::unordered_set<std::uint32_t> numbers;
-  };
-  std::map<std::pair<KV7_RECTYPE, KV7_RECTYPE>, NamedNumbers> namedNumbers;
   /// Which features have a corner at which point, once a position has left some point. It holds as
   /// long as the mark of the feature file is the same.
   struct Corners {
@@ -174,8 +118,6 @@ public:
   Departures departures;
   /// The points of coordinates that were deleted. Who read a line before still has their numbers.
   std::map<std::uint32_t, std::uint32_t> deletedCoordinates;
-  /// The class that a refused record names in vain, or that still names a record to be deleted.
-  KV7_RECTYPE violatedRelation{};
 
   // ---- Files, opened when they are needed and then until the job is closed
 
@@ -259,9 +201,7 @@ private:
   Status writeWaiting();
   void doWhatIsLater() noexcept;
 
-  ForEachClass<std::uint16_t> currentIndex_;
-  ForEachClass<Delivery> lastDelivery_;
-  ForEachClass<Named> lastNamed_;
+  Memories memories_;
   std::unique_ptr<IDX_COMMITFILE> commits_;  // before the files, which need it to the last
   bool showsCommits_ = false;                // of a process that died, since nobody can write
   std::array<IDX_FILE, fileCount> files_;
@@ -275,40 +215,6 @@ private:
 
 using JobBody = Status (*)(void* body, Job& job);
 short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* body) noexcept;
-
-/// The disk did not give what was asked for. Ends the call with invalidData.
-struct ReadFailure {};
-
-/// Whether a step on the way to an answer succeeded. When memory has run out or the disk fails any
-/// answer would be wrong: then this raises std::bad_alloc, which ends the call with noMemory, or
-/// ReadFailure.
-inline bool succeeded(engine::Status status) {
-  if (status == engine::Status::outOfMemory) {
-    throw std::bad_alloc();
-  }
-  if (status == engine::Status::pageFailed) {
-    throw ReadFailure();
-  }
-  return status == engine::Status::ok;
-}
-/// Whether a search or a step in an index came to an entry. False when there is none, or no such
-/// index. Damage may hide one: then this raises ReadFailure.
-inline bool isAtEntry(engine::Status status) {
-  if (!succeeded(status) && status != engine::Status::notFound &&
-      status != engine::Status::outOfRange) {
-    throw ReadFailure();
-  }
-  return status == engine::Status::ok;
-}
-inline bool succeeded(Status status) {
-  if (status == Status::noMemory) {
-    throw std::bad_alloc();
-  }
-  return status == Status::ok;
-}
-
-/// What a caller learns of a change that the engine has tried.
-Status writeStatus(engine::Status status);
 
 /// Runs an exported call on the job of a handle. A body that delivers a record although its status
 /// is not ok (scanAllowanceUsed) has changed nothing, so nothing is lost.

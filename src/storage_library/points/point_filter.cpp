@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "storage_library/records/iteration.h"
 #include "storage_library/schema/key_text.h"
 #include "storage_library/schema/record_values.h"
 
@@ -171,7 +172,7 @@ bool passesPointFilter(Job& job, KV7_RECTYPE readAs, const KV7_PNTCOORD& point) 
     return false;
   }
   // A search on the map has compared the places already.
-  return job.currentIndex(readAs) == mapIndex || isInAreas(filter.rectangles, coord);
+  return currentIndex(job, readAs) == mapIndex || isInAreas(filter.rectangles, coord);
 }
 
 }  // namespace surveyjob::storage

@@ -26,12 +26,20 @@ Status changeCount(Job& job, std::uint32_t session, int change) {
   return KV7_RewriteCurrent(job, record);
 }
 
+/// Once somebody has asked.
+std::optional<std::uint32_t>& coordinateCount(Job& job) {
+  struct Counted {
+    std::optional<std::uint32_t> coordinates;
+  };
+  return job.memory<Counted>().coordinates;
+}
+
 /// A call that fails brings the former number back, unless the file may have kept what it did.
-void setCoordinateCount(Job& job, std::uint32_t count) {
-  job.onFailure([&job, before = job.coordinateCount] {
-    job.coordinateCount = job.isInDoubt(pointFile) ? std::nullopt : before;
-  });
-  job.coordinateCount = count;
+void setCoordinateCount(Job& job, std::uint32_t number) {
+  std::optional<std::uint32_t>& count = coordinateCount(job);
+  job.onFailure(
+      [&job, &count, before = count] { count = job.isInDoubt(pointFile) ? std::nullopt : before; });
+  count = number;
 }
 
 }  // namespace
@@ -79,30 +87,30 @@ Status countInSession(Job& job, const KV7_COORD& coord, int change) {
 }
 
 void countInJob(Job& job, int change) {
-  if (job.coordinateCount) {
-    setCoordinateCount(job, *job.coordinateCount + static_cast<std::uint32_t>(change));
+  if (const auto& count = coordinateCount(job)) {
+    setCoordinateCount(job, *count + static_cast<std::uint32_t>(change));
   }
 }
 
 Status countCoordinates(Job& job, std::uint32_t& count) {
-  if (!job.coordinateCount) {
-    std::uint32_t counted = 0;
-    const Status opened = job.open(pointFile);
-    if (opened != Status::ok && opened != Status::noFile) {
-      return opened;
-    }
-    if (opened == Status::ok) {
-      IDX_FILE& file = job.file(pointFile);
-      StoredRecord record;
-      EngineStatus step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
-      for (; isAtEntry(step); step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
-        const bool isReadable = succeeded(KV7_FetchRecord(job, pointClass(), false, record));
-        counted += isReadable && isFlagged(dataOf(record).info, hasCoordinate) ? 1 : 0;
-      }
-    }
-    setCoordinateCount(job, counted);
+  if (const auto& known = coordinateCount(job)) {
+    count = *known;
+    return Status::ok;
   }
-  count = *job.coordinateCount;
+  count = 0;
+  if (const Status opened = job.open(pointFile); opened != Status::ok) {
+    return opened == Status::noFile ? Status::ok : opened;
+  }
+  IDX_FILE& file = job.file(pointFile);
+  StoredRecord record;
+  EngineStatus step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
+  for (; isAtEntry(step); step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
+    const bool isReadable = succeeded(KV7_FetchRecord(job, pointClass(), false, record));
+    count += isReadable && isFlagged(dataOf(record).info, hasCoordinate) ? 1 : 0;
+  }
+  if (!job.isInDoubt(pointFile)) {  // else others may be there when it is opened again
+    setCoordinateCount(job, count);
+  }
   return Status::ok;
 }
 

@@ -26,14 +26,22 @@ GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
 /// The index along which all classes of points are read.
 void setIndex(Job& job, std::uint16_t index) noexcept {
   using enum KV7_RECTYPE;
-  job.currentIndex(PointInfo) = job.currentIndex(Coordinate) = job.currentIndex(Point) = index;
+  currentIndex(job, PointInfo) = currentIndex(job, Coordinate) = currentIndex(job, Point) = index;
+}
+
+/// The direction in which points were read last.
+KV7_SEQUENCE& lastDirection(Job& job) {
+  struct Last {
+    KV7_SEQUENCE direction = KV7_SEQUENCE::Current;
+  };
+  return job.memory<Last>().direction;
 }
 
 /// Reads along an index, which stays the current one only when a record is delivered.
 class IndexChange {
 public:
   IndexChange(Job& job, KV7_RECTYPE id, std::uint16_t index)
-      : job_(job), before_(job.currentIndex(id)) {
+      : job_(job), before_(currentIndex(job, id)) {
     setIndex(job, index);
   }
   ~IndexChange() {
@@ -154,7 +162,7 @@ bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
     point = dataOf(record);
     return true;
   }
-  const auto& last = job.lastDelivery(KV7_RECTYPE::Point).structure.as<KV7_PNTCOORD>();
+  const auto& last = readingOf(job, KV7_RECTYPE::Point).last.structure.as<KV7_PNTCOORD>();
   if (last.info.APntNum == number) {
     point = last;
     return true;
@@ -173,7 +181,7 @@ void finish(Job& job, int index, KV7_SEQUENCE sequence, const StoredRecord& reco
   const auto place = static_cast<std::uint16_t>(index);
   rememberDelivery(job, pointClass(), record, place, sequence, state);
   state = {.recordNumber = record.number, .index = place, .search = 0};
-  job.pointDirection = sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence);
+  lastDirection(job) = sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence);
 }
 
 }  // namespace
@@ -235,7 +243,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     return status == Status::noFile ? Status::noMoreRecords : status;
   }
   IDX_FILE& file = job.file(pointFile);
-  const std::uint16_t index = state.index != 0 ? state.index : job.currentIndex(id);
+  const std::uint16_t index = state.index != 0 ? state.index : currentIndex(job, id);
   IndexChange indexChange(job, id, index);
   PointReader reader(job, id, index, scanAllowance);
   Status status = Status::noMoreRecords;
@@ -282,7 +290,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
       (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
     }
     status = reader.readCurrent(record);
-    const KV7_SEQUENCE direction = job.pointDirection;
+    const KV7_SEQUENCE direction = lastDirection(job);
     if (status == Status::notFound && id == KV7_RECTYPE::Coordinate && record.row &&
         !isFlagged(dataOf(record).info, hasCoordinate) && direction != KV7_SEQUENCE::Current) {
       status = reader.read(direction, fromId, record);

@@ -111,7 +111,7 @@ std::uint32_t estimatedSize(std::uint32_t pairs) {
 namespace surveyjob::storage {
 
 const JobCoordinateSystems& coordinateSystemsOf(Job& job) {
-  JobCoordinateSystems& systems = job.coordinateSystems;
+  auto& systems = job.memory<JobCoordinateSystems>();
   const Status opened = job.open(coordinateSystemFile);
   if (!succeeded(opened)) {
     if (opened == Status::noFile) {

@@ -5,7 +5,18 @@
 
 namespace surveyjob::storage {
 
-/// Those of the job's transformation set. They are read again when a record of their file has
+/// A key of 0 where there is none.
+struct JobCoordinateSystems {
+  KV7_REFELLIPS ellipsoid;
+  KV7_MAPPRJ projection;
+  KV7_GEOIDMODEL geoidModel;
+  KV7_LOCG localGridModel;
+  std::uint32_t transformationSet = 0;
+  CVT::TransformationT datumTransformation, projectedTransformation, localTransformation;
+  std::uint64_t changeMark = 0;
+};
+
+/// Those of the job's first transformation set. They are read again when a record of their file has
 /// changed.
 const JobCoordinateSystems& coordinateSystemsOf(Job& job);
 

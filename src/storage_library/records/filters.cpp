@@ -272,11 +272,11 @@ bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
   return false;
 }
 
-RecordFilters& filtersOf(Job& job) {
-  if (!job.filters) {
-    job.filters = std::make_shared<RecordFilters>();
-  }
-  return *job.filters;
+std::shared_ptr<RecordFilters>& sharedFiltersOf(Job& job) {
+  struct Filters {
+    std::shared_ptr<RecordFilters> inUse = std::make_shared<RecordFilters>();
+  };
+  return job.memory<Filters>().inUse;
 }
 
 }  // namespace surveyjob::storage

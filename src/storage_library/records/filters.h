@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
+#include <memory>
 #include <span>
 
 #include "storage_library/records/stored_record.h"
@@ -20,6 +21,13 @@ struct Switched {
   std::uint16_t isOn = 0;
 };
 
+/// The records whose keys begin like that of a structure.
+struct Border {
+  const void* structure = nullptr;
+  std::uint8_t length = 0;  // of the beginning, of a key of several fields; 0: the whole key
+  IDX_KEY key = {};         // made by the first read
+};
+
 struct RecordFilters {
   Switched<KV7_PNTFILTER> points;
   Switched<KV7_APPLFILTER> applications;
@@ -28,10 +36,14 @@ struct RecordFilters {
   Switched<KV7_CODEDESCRFILTER> codeDescriptors;
   Switched<KV7_FEATUREFILTER> features;
   Switched<KV7_FEATURE_RESULT_FILTER> featureResults;
+  Border* border = nullptr;  // reading in order begins and ends there
 };
 
-/// The filters of a job, all off at first.
-RecordFilters& filtersOf(Job& job);
+/// The filters of a job, all off at first. Others may take their place for a while.
+std::shared_ptr<RecordFilters>& sharedFiltersOf(Job& job);
+inline RecordFilters& filtersOf(Job& job) {
+  return *sharedFiltersOf(job);
+}
 
 /// How the filter of a class judges its records.
 struct FilterRules {

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "storage_library/records/point_run.h"
+#include "storage_library/records/record_rules.h"
 #include "storage_library/schema/key_text.h"
 #include "storage_library/schema/record_values.h"
 
@@ -33,7 +34,7 @@ bool findPointOfId(Job& job, const KV7_PNTINFO& point, std::uint32_t number) {
 // another iteration may have met it there.
 bool isLastDelivery(Job& job, const RecordClass& row, const void* structure,
                     const KV7_ITERATORSTATE* state) {
-  const Job::Delivery& last = job.lastDelivery(row.id);
+  const Reading::Delivery& last = readingOf(job, row.id).last;
   if (last.index != state->index || last.iteration != state ||
       last.changeMark != IDX_GetChangeMark(job.file(row))) {
     return false;
@@ -90,10 +91,39 @@ void checkGap(Job& job, const RecordClass& row, std::uint32_t number, int index,
 
 }  // namespace
 
+Reading& surveyjob::storage::readingOf(Job& job, KV7_RECTYPE id) {
+  struct Readings : ForEachClass<Reading> {
+    Readings() {
+      for (const RecordClass& row : recordClasses()) {
+        (*this)[row.id].index = row.firstIndex;
+      }
+    }
+  };
+  return job.memory<Readings>()[id];
+}
+
+void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {
+  currentIndex(job, row.id) = index;
+  if (isCoordinateSystem(row)) {
+    currentIndex(job, KV7_RECTYPE::LocalGridModel) = index;
+  } else if (row.id != KV7_RECTYPE::RoadSuperelevation && row.id != KV7_RECTYPE::RoadPathStation) {
+    static const auto classesOfFile = [] {
+      std::array<std::vector<KV7_RECTYPE>, fileCount> classes;
+      for (const RecordClass& each : recordClasses()) {
+        classes[each.file].push_back(each.id);
+      }
+      return classes;
+    }();
+    for (const KV7_RECTYPE other : classesOfFile[row.file]) {
+      currentIndex(job, other) = index;
+    }
+  }
+}
+
 void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row,
                                           const StoredRecord& record, std::uint16_t index,
                                           KV7_SEQUENCE sequence, const KV7_ITERATORSTATE& from) {
-  Job::Delivery& delivery = job.lastDelivery(row.id);
+  Reading::Delivery& delivery = readingOf(job, row.id).last;
   if (delivery.index == 0) {
     checkEntry(job, row, record, index);
   }
@@ -118,7 +148,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
     return Status::ok;
   }
   if (state->recordNumber == 0 || state->index == mapIndex) {
-    job.currentIndex(id) = state->index;
+    currentIndex(job, id) = state->index;
     return Status::ok;
   }
   if (job.open(job.fileOf(*row)) != Status::ok) {
@@ -132,17 +162,17 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   const bool isPointById = point && index == pointIdIndex;
   const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
   if (isLastDelivery(job, whole, structure, state) && IDX_StandsOnRecord(file, index, number)) {
-    job.currentIndex(id) = state->index;
+    currentIndex(job, id) = state->index;
     file.currentRecord = number;
     return Status::ok;
   }
-  job.lastDelivery(whole.id).index = 0;  // the next one is found from a key
-  IDX_KEY key;                           // of a record number: an empty text
+  readingOf(job, whole.id).last.index = 0;  // the next one is found from a key
+  IDX_KEY key;                              // of a record number: an empty text
   key.length = 1;
   if (index != IDX_RECORDS && !findKey(job, whole, structure, index, key)) {
     return Status::notFound;
   }
-  job.currentIndex(id) = state->index;
+  currentIndex(job, id) = state->index;
   if (!isAtEntry(IDX_SetPosition(file, index, key.bytes, number))) {
     if (isPointById && point->coord.PntNum == 0) {
       if (findPointOfId(job, point->info, number)) {

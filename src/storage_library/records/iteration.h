@@ -5,6 +5,27 @@
 
 namespace surveyjob::storage {
 
+/// How reading the records of a class in sequence has gone on.
+struct Reading {
+  std::uint16_t index = 0;  // on which it steps
+  /// What it delivered last. An iteration that goes on from there finds the index still standing
+  /// there.
+  struct Delivery {
+    std::uint16_t index = 0;                       // 0: none
+    const KV7_ITERATORSTATE* iteration = nullptr;  // tells it from others; it may be gone
+    std::uint64_t changeMark = 0;
+    RecordBuffer structure;  // up to its first part
+  } last;
+};
+Reading& readingOf(Job& job, KV7_RECTYPE id);
+
+/// The index on which reading a class in sequence steps.
+inline std::uint16_t& currentIndex(Job& job, KV7_RECTYPE id) {
+  return readingOf(job, id).index;
+}
+/// Sets it for the classes that share it, too.
+void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index);
+
 /// Lets an iteration that goes on from this record find its place at once. ReadFailure when it
 /// would go in circles, since the index is damaged. `from`: where the iteration stood before.
 void rememberDelivery(Job& job, const RecordClass& row, const StoredRecord& record,

@@ -2,6 +2,9 @@
 // whom: where an index begins with the number it is searched, else the file is read from its end.
 #include <algorithm>
 #include <cstring>
+#include <map>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "storage_library/records/key_run.h"
@@ -16,6 +19,14 @@ using EngineStatus = surveyjob::engine::Status;
 namespace {
 
 using enum KV7_RECTYPE;
+
+/// The numbers that the records of one class name where no index tells it.
+struct NamedNumbers {
+  std::uint64_t changeMark = 0;
+  std::unordered_set<std::uint32_t> numbers;
+};
+/// By that class and the one that is named.
+using AllNamedNumbers = std::map<std::pair<KV7_RECTYPE, KV7_RECTYPE>, NamedNumbers>;
 
 /// Whether the records of this class are searched at all.
 bool isSearched(Job& job, const Link& link) {
@@ -61,7 +72,7 @@ std::uint32_t namedBy(const StoredRecord& record, const Link& link) {
 /// Which numbers the records of a class name in fields without an index. They are read once:
 /// deleting many records in a row does not read the file each time.
 Status readNamed(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
-                 Job::NamedNumbers& named) {
+                 NamedNumbers& named) {
   IDX_FILE& file = job.file(row);
   EngineStatus status = IDX_Step(file, IDX_RECORDS, IDX_MOVE::last);
   const std::uint64_t mark = IDX_GetChangeMark(file);
@@ -93,7 +104,7 @@ Status readNamed(Job& job, const RecordClass& row, const std::vector<const Link*
 
 Status searchFile(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
                   std::uint32_t number) {
-  Job::NamedNumbers& named = job.namedNumbers[{row.id, links[0]->to}];
+  NamedNumbers& named = job.memory<AllNamedNumbers>()[{row.id, links[0]->to}];
   const Status status = readNamed(job, row, links, named);
   return status == Status::ok && named.numbers.count(number) != 0 ? Status::referenceViolated
                                                                   : status;
@@ -129,7 +140,7 @@ Status search(Job& job, const RecordClass& row, KV7_RECTYPE id, std::uint32_t nu
 
 void surveyjob::storage::keepNamedNumbers(Job& job, const RecordClass& deleted,
                                           std::uint64_t markBefore) {
-  for (auto& [classes, named] : job.namedNumbers) {
+  for (auto& [classes, named] : job.memory<AllNamedNumbers>()) {
     const RecordClass& row = *recordClass(classes.first);
     if (row.id != deleted.id && job.fileOf(row) == job.fileOf(deleted) &&
         named.changeMark == markBefore) {
@@ -144,10 +155,11 @@ Status KV7_CheckNotReferenced(Job& job, KV7_RECTYPE id, std::uint32_t number, De
     return Status::outOfRange;
   }
   Status status = Status::ok;
+  KV7_RECTYPE& violated = violatedRelation(job);
   for (const RecordClass& row : recordClasses()) {
     if (status == Status::ok) {
       status = search(job, row, id, number, mode);
-      job.violatedRelation = status == Status::ok ? KV7_RECTYPE{} : row.id;
+      violated = status == Status::ok ? KV7_RECTYPE{} : row.id;
     }
   }
   if (job.open(job.fileOf(*deleted)) == Status::ok) {

@@ -32,7 +32,7 @@ Status fetch(Job& job, const RecordClass& row, bool withParts, StoredRecord& rec
 
 Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const IDX_KEY* border) {
   IDX_FILE& file = job.file(row);
-  const int index = job.currentIndex(row.id);
+  const int index = currentIndex(job, row.id);
   const bool isAtEnd = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
   const auto move = static_cast<IDX_MOVE>(onwards(sequence));
   EngineStatus status = isAtEnd && border ? goToBorder(file, index, *border, sequence)
@@ -67,7 +67,8 @@ Status position(Job& job, const RecordClass& row, const void* last, const KV7_IT
     } else if (file.currentRecord == IDX_NONE) {
       (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
     }
-    const bool isInside = !border || IDX_StandsOnKey(file, job.currentIndex(row.id), border->bytes);
+    const bool isInside =
+        !border || IDX_StandsOnKey(file, currentIndex(job, row.id), border->bytes);
     return isInside && standsOnClass(job, row) ? Status::ok : Status::notFound;
   }
   if (state && state->recordNumber == 0) {  // nothing was delivered yet
@@ -83,7 +84,7 @@ Status position(Job& job, const RecordClass& row, const void* last, const KV7_IT
 namespace surveyjob::storage {
 
 bool findBorderKey(Job& job, const RecordClass& row, int index, const IDX_KEY*& key) {
-  Job::Border* const border = job.border;
+  Border* const border = filtersOf(job).border;
   if (border && border->key.length == 0) {
     const KeyRun run(job, row, index, border->structure, border->length);
     if (!run.key()) {
@@ -124,7 +125,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
   if (filter && !filter->isOn(filters)) {
     filter = nullptr;
   }
-  const int index = job.currentIndex(row.id);
+  const int index = currentIndex(job, row.id);
   ScanCounter counter(scanAllowance);
   bool isUsedUp = false;
   for (;;) {
@@ -171,17 +172,17 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
   if (job.file(row).mode() != 'E') {
     reading.emplace(job.file(row));
   }
-  const std::uint16_t indexBefore = job.currentIndex(row.id);
+  const std::uint16_t indexBefore = currentIndex(job, row.id);
   const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record, border);
   if (isDelivered(status)) {
-    rememberDelivery(job, row, record, job.currentIndex(row.id), sequence, state);
+    rememberDelivery(job, row, record, currentIndex(job, row.id), sequence, state);
     state.recordNumber = record.number;
-    state.index = job.currentIndex(row.id);
+    state.index = currentIndex(job, row.id);
     if (state.index != indexBefore) {
       setCurrentIndex(job, row, state.index);
     }
   } else {
-    job.currentIndex(row.id) = indexBefore;
+    currentIndex(job, row.id) = indexBefore;
   }
   return status;
 }

@@ -114,22 +114,4 @@ double modificationTime(KV7_RECTYPE id, const void* structure) {
   return time;
 }
 
-void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {
-  job.currentIndex(row.id) = index;
-  if (isCoordinateSystem(row)) {
-    job.currentIndex(LocalGridModel) = index;
-  } else if (row.id != RoadSuperelevation && row.id != RoadPathStation) {
-    static const auto classesOfFile = [] {
-      std::array<std::vector<KV7_RECTYPE>, fileCount> classes;
-      for (const RecordClass& each : recordClasses()) {
-        classes[each.file].push_back(each.id);
-      }
-      return classes;
-    }();
-    for (const KV7_RECTYPE other : classesOfFile[row.file]) {
-      job.currentIndex(other) = index;
-    }
-  }
-}
-
 }  // namespace surveyjob::storage

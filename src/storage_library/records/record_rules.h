@@ -47,9 +47,6 @@ inline bool isCoordinateSystem(const RecordClass& row) {
   return row.file == coordinateSystemFile;
 }
 
-/// Sets the index on which reading in sequence steps, for a class and those that share it.
-void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index);
-
 /// Runs an exported call on the job, or the coordinate systems, that a class belongs to.
 template <class Body>
 short onJobOf(const RecordClass& row, short handle, Body&& body) noexcept {

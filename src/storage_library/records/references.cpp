@@ -17,6 +17,15 @@ bool hasReferences(KV7_RECTYPE id) {
          id == InstrumentInfo || id == Attachment;
 }
 
+/// The record of each class that a new one named last: many in a row name the same ones.
+struct LastNamed {
+  struct Record {
+    std::uint32_t number = 0;
+    std::uint64_t changeMark = 0;
+  };
+  ForEachClass<Record> records;
+};
+
 std::uint32_t numberIn(const void* structure, const Link& link) {
   std::uint32_t number = 0;
   std::memcpy(&number, static_cast<const std::byte*>(structure) + link.offset, link.width);
@@ -45,7 +54,7 @@ bool isThere(Job& job, const Link& link, std::uint32_t number, const void* struc
       link.from == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo &&
       !(isOld && (static_cast<const KV7_COORD*>(structure)->status & isDeleted) != 0);
   IDX_FILE& file = job.file(*recordClass(link.to));
-  Job::Named& known = job.lastNamed(link.to);
+  LastNamed::Record& known = job.memory<LastNamed>().records[link.to];
   if (!mustLive && known.number == number && known.changeMark == IDX_GetChangeMark(file)) {
     return true;
   }
@@ -98,6 +107,13 @@ const PairSearch* pairSearch(KV7_RECTYPE id) {
 
 }  // namespace
 
+KV7_RECTYPE& surveyjob::storage::violatedRelation(Job& job) {
+  struct Violated {
+    KV7_RECTYPE relation = {};
+  };
+  return job.memory<Violated>().relation;
+}
+
 Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, CheckMode mode,
                            const void* stored) {
   if (!hasReferences(id)) {
@@ -113,7 +129,7 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
         !isSelected(structure, link) ||
         (number == 0 ? mayBeNone(link, mode) : isThere(job, link, number, structure, stored));
     if (!isSound) {
-      job.violatedRelation = link.to;
+      violatedRelation(job) = link.to;
       return Status::notFound;
     }
   }

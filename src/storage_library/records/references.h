@@ -8,6 +8,9 @@ namespace surveyjob::storage {
 /// An update of a coordinate may name no point.
 enum class CheckMode { add = 1, update = 2 };
 
+/// The class that a refused record has named in vain, or that still names one to be deleted.
+KV7_RECTYPE& violatedRelation(Job& job);
+
 /// After a record was deleted: what the records of other classes in its file name is still known,
 /// if it was when the file had this mark. So the next one is deleted without reading them again.
 void keepNamedNumbers(Job& job, const RecordClass& deleted, std::uint64_t markBefore);

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "storage_library/records/iteration.h"
 #include "storage_library/records/record_by_name.h"
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/search_keys.h"
@@ -257,7 +258,7 @@ Status searchRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERA
                : Status::notFound;
   }
   const std::uint16_t indexBefore =
-      job.currentIndex(isCoordinateSystem(row) ? KV7_RECTYPE::LocalGridModel : row.id);
+      currentIndex(job, isCoordinateSystem(row) ? KV7_RECTYPE::LocalGridModel : row.id);
   setCurrentIndex(job, row, key->index);
 
   IDX_READBRACKET reading(job.file(row));

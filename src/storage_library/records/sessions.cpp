@@ -1,5 +1,6 @@
 // Sessions are read from the one that was found, read or added last, not from an iteration of the
 // caller.
+#include "storage_library/records/iteration.h"
 #include "storage_library/records/record_functions.h"
 
 using namespace surveyjob::storage;
@@ -10,14 +11,21 @@ const RecordClass& sessions() {
   return *recordClass(KV7_RECTYPE::Session);
 }
 
+struct LastSession {
+  KV7_SESSIONINFO session;  // number 0: none
+};
+KV7_SESSIONINFO& lastSession(Job& job) {
+  return job.memory<LastSession>().session;
+}
+
 }  // namespace
 
 short KV7_Add(short handle, KV7_SESSIONINFO& session) {
   return onJob(handle, [&](Job& job) {
     const Status status = addRecord(job, sessions(), &session);
     if (status == Status::ok) {
-      job.onFailure([&job, before = job.lastSession] { job.lastSession = before; });
-      job.lastSession = session;
+      job.onFailure([&job, before = lastSession(job)] { lastSession(job) = before; });
+      lastSession(job) = session;
     }
     return status;
   });
@@ -40,7 +48,7 @@ short KV7_Find(short handle, KV7_SESSIONINFO& session, KV7_KEYTYPE key, KV7_COMP
     }
     setCurrentIndex(job, sessions(), state.index);
     if (status == Status::ok) {
-      job.lastSession = session;
+      lastSession(job) = session;
     }
     return status;
   });
@@ -52,10 +60,10 @@ short KV7_Read(short handle, KV7_SESSIONINFO& session, KV7_SEQUENCE sequence) {
     if (Status status = job.open(row.file); status != Status::ok) {
       return status == Status::noFile ? Status::noMoreRecords : status;
     }
-    const KV7_SESSIONINFO& last = job.lastSession;
+    const KV7_SESSIONINFO& last = lastSession(job);
     if (last.number != 0) {  // points, which their session counts, have moved the file since
       IDX_FILE& file = job.file(row);
-      const int index = job.currentIndex(row.id);
+      const int index = currentIndex(job, row.id);
       (void)IDX_SetPosition(file, index, index == IDX_RECORDS ? "" : last.name, last.number);
       file.currentRecord = last.number;
     }
@@ -63,7 +71,7 @@ short KV7_Read(short handle, KV7_SESSIONINFO& session, KV7_SEQUENCE sequence) {
     const Status status = readOn(job, row, nullptr, nullptr, sequence, 0, record);
     if (status == Status::ok) {
       record.giveTo(&session);
-      job.lastSession = session;
+      lastSession(job) = session;
     }
     return status;
   });

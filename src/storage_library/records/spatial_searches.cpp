@@ -14,13 +14,6 @@ namespace {
 
 constexpr std::size_t mostRunning = 0xFFFF;
 
-SpatialSearches& searchesOf(Job& job) {
-  if (!job.searches) {
-    job.searches = std::make_shared<SpatialSearches>();
-  }
-  return *job.searches;
-}
-
 // A program that never ends its searches must run out of neither them nor memory. Each new search
 // looks at a few others, so it takes no longer when there are many.
 void lookAfterOthers(SpatialSearches& searches) {
@@ -106,7 +99,7 @@ bool SpatialSearch::isMetAgain(Job& job, std::uint32_t number) {
 }
 
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state) {
-  SpatialSearches& searches = searchesOf(job);
+  auto& searches = job.memory<SpatialSearches>();
   ++searches.begun;
   lookAfterOthers(searches);
   if (searches.running.size() == mostRunning) {
@@ -135,9 +128,9 @@ Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state
 }
 
 SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state, std::uint32_t types) {
-  SpatialSearches& searches = searchesOf(job);
+  auto& searches = job.memory<SpatialSearches>();
   const auto found = searches.running.find(state.search);
-  if (found == searches.running.end() || found->second.types != types) {
+  if (found == searches.running.end() || (types != 0 && found->second.types != types)) {
     return nullptr;
   }
   found->second.lastUse = searches.begun;
@@ -157,7 +150,7 @@ short KV7_FinalizeIteration(short handle, KV7_RECTYPE recordClass, KV7_ITERATORS
     if (state.index != mapIndex) {
       return Status::invalidData;
     }
-    searchesOf(job).running.erase(state.search);
+    job.memory<SpatialSearches>().running.erase(state.search);
     return Status::ok;
   });
 }

@@ -48,6 +48,7 @@ private:
   Met met_;
 };
 
+/// Those that are under way.
 struct SpatialSearches {
   std::map<std::uint16_t, SpatialSearch> running;  // by number, from 1
   std::uint16_t last = 0;
@@ -74,7 +75,8 @@ SpatialQuery queryAround(std::span<const KV7_FILTERRECTANGLE> slots,
 
 /// Begins a search; the state names it. On a failure there is none.
 Status beginSearch(Job& job, const SpatialQuery& query, KV7_ITERATORSTATE& state);
-/// The search that a state names; null when there is none, or one for objects of other types.
+/// The search that a state names; null when there is none, or one for objects of other types than
+/// these (0: any).
 SpatialSearch* searchOf(Job& job, const KV7_ITERATORSTATE& state, std::uint32_t types);
 
 }  // namespace surveyjob::storage

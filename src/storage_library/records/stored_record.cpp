@@ -1,5 +1,6 @@
 #include "storage_library/records/stored_record.h"
 
+#include <bitset>
 #include <cstdlib>
 #include <cstring>
 #include <utility>
@@ -22,6 +23,9 @@ void*& pointerOf(const IDX_FIELD& part, RecordBuffer& buffer) {
 std::uint16_t& sizeOf(const IDX_FIELD& part, RecordBuffer& buffer) {
   return *reinterpret_cast<std::uint16_t*>(buffer.bytes + part.lengthOffset);
 }
+
+/// Classes whose key-reservation record is known to be there, or could not be made for a read.
+struct ReservedKeys : std::bitset<recordClassLimit> {};
 
 // The length of a part is known only when its record is read. So a read delivers parts here first.
 std::byte partRoom[RecordClass::mostParts][IDX_RECORD_CAPACITY];
@@ -262,7 +266,8 @@ Status KV7_FreeBlob(KV7_RECTYPE id, void* structure) {
 
 Status KV7_LoadKeyReservation(Job& job, KV7_RECTYPE id) {
   const auto number = static_cast<std::uint32_t>(id);
-  if (job.handle == 0 || number >= job.reservedKeys.size() || job.reservedKeys[number]) {
+  auto& reserved = job.memory<ReservedKeys>();
+  if (job.handle == 0 || number >= reserved.size() || reserved[number]) {
     return Status::ok;
   }
   Call call(job);
@@ -283,7 +288,7 @@ Status KV7_LoadKeyReservation(Job& job, KV7_RECTYPE id) {
     }
   }
   status = call.end(status);
-  job.onFailure([&job, number] { job.reservedKeys[number] = false; });
-  job.reservedKeys[number] = status == Status::ok;
+  job.onFailure([&reserved, number] { reserved[number] = false; });
+  reserved[number] = status == Status::ok;
   return status;
 }

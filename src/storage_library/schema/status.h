@@ -3,6 +3,10 @@
 
 #include <surveyjob/storage.h>
 
+#include <new>
+
+#include "record_engine/status.h"
+
 namespace surveyjob::storage {
 
 /// The codes of KV7_STATUS. Negative values are codes of the record engine that nobody translated;
@@ -43,5 +47,39 @@ enum class Status : short {
   semanticVersion = KV7_SEMANTIC_VERSION,
   spatialIndexRefused = KV7_SPATIAL_INDEX_REFUSED
 };
+
+/// The disk did not give what was asked for. Ends the call with invalidData.
+struct ReadFailure {};
+
+/// Whether a step on the way to an answer succeeded. When memory has run out or the disk fails any
+/// answer would be wrong: then this raises std::bad_alloc, which ends the call with noMemory, or
+/// ReadFailure.
+inline bool succeeded(engine::Status status) {
+  if (status == engine::Status::outOfMemory) {
+    throw std::bad_alloc();
+  }
+  if (status == engine::Status::pageFailed) {
+    throw ReadFailure();
+  }
+  return status == engine::Status::ok;
+}
+/// Whether a search or a step in an index came to an entry. False when there is none, or no such
+/// index. Damage may hide one: then this raises ReadFailure.
+inline bool isAtEntry(engine::Status status) {
+  if (!succeeded(status) && status != engine::Status::notFound &&
+      status != engine::Status::outOfRange) {
+    throw ReadFailure();
+  }
+  return status == engine::Status::ok;
+}
+inline bool succeeded(Status status) {
+  if (status == Status::noMemory) {
+    throw std::bad_alloc();
+  }
+  return status == Status::ok;
+}
+
+/// What a caller learns of a change that the engine has tried.
+Status writeStatus(engine::Status status);
 
 }  // namespace surveyjob::storage
