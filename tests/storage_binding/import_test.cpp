@@ -91,6 +91,10 @@ void expectNoStrangers(d_DatabaseC& office) {
 }
 
 struct ImportedTest : DatabaseTest {
+  void expectRefusal() {
+    EXPECT_EQ(errorOf([&] { importPoints(*field, *office, memento); }), ERR_Duplicate_Key);
+  }
+
   std::unique_ptr<OpenJob> field = newJob("FIELD");
   std::unique_ptr<OpenJob> office = newJob("OFFICE");
   JobImportMementoC memento;
@@ -325,6 +329,12 @@ void deletePoint(OpenJob& job, const wchar_t* id) {
   point.delete_object();
 }
 
+void markDeleted(OpenJob& job, const wchar_t* id) {
+  const d_RefC<TechnicalPointC> position = find(job, id);
+  position->modifyStatus(TechnicalPointC::logDeleted, 0);
+  position->getAbstractPoint()->modifyStatus(AbstractPointC::markedDeleted, 0);
+}
+
 }  // namespace
 
 // One was deleted in the field, the first position of another one moved away in the office, that of
@@ -345,9 +355,7 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
     moveFirst(*office, L"LEFT", L"OTHER");
     moveFirst(*office, L"CORRECTED", L"OTHER");
     moveFirst(*field, L"CORRECTED", L"OTHER");
-    const d_RefC<TechnicalPointC> marked = find(*office, L"MARKED");
-    marked->modifyStatus(TechnicalPointC::logDeleted, 0);
-    marked->getAbstractPoint()->modifyStatus(AbstractPointC::markedDeleted, 0);
+    markDeleted(*office, L"MARKED");
   });
   office->database.close();
   office->database.open("OFFICE", AS_Read_Write);
@@ -361,9 +369,6 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
 }
 
 TEST_F(ImportedTest, APointIsNotTheOneThatHadItsId) {
-  const auto expectRefusal = [&] {
-    EXPECT_EQ(errorOf([&] { importPoints(*field, *office, memento); }), ERR_Duplicate_Key);
-  };
   inTransaction([&] {
     for (const wchar_t* const id : {L"OLD", L"WRONG", L"OTHER"}) {
       addPoint(field->database, id);
@@ -388,6 +393,20 @@ TEST_F(ImportedTest, APointIsNotTheOneThatHadItsId) {
   });
   expectRefusal();
   EXPECT_EQ(count<TechnicalPointC>(*office), 4u);
+}
+
+TEST_F(ImportedTest, WhatIsMeasuredAnewReplacesOnlyItsOwnPoint) {
+  inTransaction([&] { addPoint(field->database, L"MARKED"); });
+  importPoints(*field, *office, memento);
+  inTransaction([&] {  // the office gives the id of a point that it has marked to its own one
+    markDeleted(*office, L"MARKED");
+    addPoint(office->database, L"OWN");
+    deletePoint(*field, L"MARKED");
+    d_TransactionC::current()->checkpoint();
+    find(*office, L"OWN")->getAbstractPoint()->setPointId(L"MARKED");
+    addPoint(field->database, L"MARKED");
+  });
+  expectRefusal();
 }
 
 // Another program has left a position whose values can't be read.

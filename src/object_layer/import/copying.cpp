@@ -63,14 +63,34 @@ bool hasLostItsPoint(const d_ObjectC& original) {
   return measurement && !measurement->getResultTechPoint().IsInDB();
 }
 
+bool isMarkedDeleted(const d_RefC<AbstractPointC>& point) {
+  return (point->getStatus() & AbstractPointC::markedDeleted) != 0;
+}
+
 /// A point that was marked deleted in the destination is in use again with its next position.
 void revive(const d_Ref_AnyC& reference) {
   if (reference.getObjectId().hasClassId(ClassTraits<AbstractPointC>::id)) {
     const d_RefC<AbstractPointC> point(reference);
-    if ((point->getStatus() & AbstractPointC::markedDeleted) != 0) {
+    if (isMarkedDeleted(point)) {
       point->modifyStatus(0, AbstractPointC::markedDeleted);
     }
   }
+}
+
+/// All positions of the points that have an id: several may, if all but one are marked deleted.
+std::vector<d_RefC<TechnicalPointC>> positionsNamed(const wchar_t* pointId, d_DatabaseC& job) {
+  TechPointIdFilterC named(pointId, false);
+  TechPointStatusFilterC deletedToo(0, 0);
+  FilterListC<TechnicalPointC> filters;
+  filters.appendFilter(&named);
+  filters.appendFilter(&deletedToo);
+  d_IteratorC<TechnicalPointC> found;
+  d_ExtentC<TechnicalPointC>(&job).select(&filters, nullptr, found);
+  std::vector<d_RefC<TechnicalPointC>> positions;
+  for (d_RefC<TechnicalPointC> each; found.next(each);) {
+    positions.push_back(each);
+  }
+  return positions;
 }
 
 /// What a copy does not take over, since it has not been used in its new job yet, or would refuse
@@ -200,20 +220,18 @@ d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) {
     origins_ = memento_.listOrigins(source.getObjectId().getDatabase());
   }
   const wchar_t* const pointId = d_RefC<AbstractPointC>(source)->getPointId();
-  TechPointIdFilterC named(pointId, false);
-  TechPointStatusFilterC deletedToo(0, 0);
-  FilterListC<TechnicalPointC> filters;
-  filters.appendFilter(&named);
-  filters.appendFilter(&deletedToo);
-  d_IteratorC<TechnicalPointC> positions;
-  d_ExtentC<TechnicalPointC>(&destination_).select(&filters, nullptr, positions);
-  d_Ref_AnyC found;
+  d_RefC<AbstractPointC> found;
   std::vector<d_Ref_AnyC> parts;
-  for (d_RefC<TechnicalPointC> each; positions.next(each);) {
-    found = each->getAbstractPoint();
-    parts.push_back(each);
+  for (const auto& position : positionsNamed(pointId, destination_)) {
+    const d_RefC<AbstractPointC> point = position->getAbstractPoint();
+    if (found.is_null() || (isMarkedDeleted(found) && !isMarkedDeleted(point))) {
+      found = point;
+      parts = {point};
+    }
+    if (point == found) {
+      parts.push_back(position);
+    }
   }
-  parts.push_back(found);
   bool wasDeleted = false, isAnother = false;
   for (const d_Ref_AnyC& part : parts) {
     for (auto [each, end] = origins_->equal_range(part.getObjectId()); each != end; ++each) {
