@@ -396,7 +396,13 @@ TEST_F(ImportedTest, APointIsNotTheOneThatHadItsId) {
 }
 
 TEST_F(ImportedTest, WhatIsMeasuredAnewReplacesOnlyItsOwnPoint) {
-  inTransaction([&] { addPoint(field->database, L"MARKED"); });
+  inTransaction([&] {
+    for (const wchar_t* const id : {L"MARKED", L"DELETED", L"COME", L"OTHER"}) {
+      addPoint(field->database, id);
+    }
+    d_TransactionC::current()->checkpoint();
+    measureAgain(*field, L"COME");
+  });
   importPoints(*field, *office, memento);
   inTransaction([&] {  // the office gives the id of a point that it has marked to its own one
     markDeleted(*office, L"MARKED");
@@ -405,6 +411,15 @@ TEST_F(ImportedTest, WhatIsMeasuredAnewReplacesOnlyItsOwnPoint) {
     d_TransactionC::current()->checkpoint();
     find(*office, L"OWN")->getAbstractPoint()->setPointId(L"MARKED");
     addPoint(field->database, L"MARKED");
+  });
+  expectRefusal();
+  inTransaction([&] {  // the field gives the id of a point that it has deleted to one that has come
+    deletePoint(*field, L"MARKED");
+    deletePoint(*field, L"DELETED");
+    moveFirst(*field, L"COME", L"OTHER");
+    d_TransactionC::current()->checkpoint();
+    measureAgain(*field, L"COME");
+    find(*field, L"COME")->getAbstractPoint()->setPointId(L"DELETED");
   });
   expectRefusal();
 }

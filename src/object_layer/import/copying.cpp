@@ -1,5 +1,6 @@
 #include "object_layer/import/copying.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <memory_resource>
 #include <type_traits>
@@ -211,13 +212,15 @@ d_Ref_AnyC CopyingC::findAverage(const d_ObjectC& original) {
 
 // A point gets another number, here or there, when it is deleted and measured anew, or when its
 // first position moves to another one. The id alone does not tell that it is the same: something at
-// the point must have come from this one, or from one that was deleted under this id.
+// the point must have come from this one or, if nothing has come from this one yet, from one that
+// was deleted under this id.
 d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) {
   if (!looksCloser_) {
     return {};
   }
+  const DatabaseRegistryHandleC& job = source.getObjectId().getDatabase();
   if (!origins_) {
-    origins_ = memento_.listOrigins(source.getObjectId().getDatabase());
+    origins_ = memento_.listOrigins(job);
   }
   const wchar_t* const pointId = d_RefC<AbstractPointC>(source)->getPointId();
   d_RefC<AbstractPointC> found;
@@ -247,7 +250,12 @@ d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) {
       isAnother = true;
     }
   }
-  return wasDeleted && !isAnother ? found : d_Ref_AnyC();
+  const auto hasCome = [&](const d_RefC<TechnicalPointC>& position) {
+    return position->getAbstractPoint() == source && lookUp(position).hasUniqueId();
+  };
+  const bool isSame = wasDeleted && !isAnother &&
+                      std::ranges::none_of(positionsNamed(pointId, *job.getDatabase()), hasCome);
+  return isSame ? found : d_Ref_AnyC();
 }
 
 d_Ref_AnyC CopyingC::applicationOf(const d_Ref_AnyC& source) {
