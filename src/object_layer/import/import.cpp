@@ -342,9 +342,10 @@ std::uint32_t JobC::importTransformationSet(const d_RefC<TransformationSetC>& so
   ImportC run(memento, *destination);
   if (!source.is_null()) {
     run.transact([&] {
-      if (!run.copying.lookUp(source).IsInDB()) {  // a job that has had another one since lacks it
-        (void)
-            source.resolve();  // raises when somebody has deleted it: 0 would say that it is there
+      // A job that has had another one since lacks it.
+      if (!run.copying.lookUp(source).IsInDB()) {
+        // Raises when somebody has deleted it: 0 would say that it is there.
+        (void)source.resolve();
         run.copying.bringAnew(source);
       }
     });
