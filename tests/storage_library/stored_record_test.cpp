@@ -15,7 +15,6 @@
 namespace surveyjob::test {
 namespace {
 
-using storage::CheckMode;
 using storage::Job;
 using storage::Status;
 using storage::StoredRecord;
@@ -44,9 +43,9 @@ protected:
     point.coord.status = status;
     return insert(handle, Point, point);
   }
-  Status check(KV7_RECTYPE id, const auto& structure, CheckMode mode = CheckMode::add) {
+  Status check(KV7_RECTYPE id, const auto& structure, const void* stored = nullptr) {
     Status status = Status::ok;
-    on([&](Job& job) { status = KV7_CheckReferences(job, id, &structure, mode); });
+    on([&](Job& job) { status = KV7_CheckReferences(job, id, &structure, stored); });
     return status;
   }
 
@@ -127,8 +126,9 @@ TEST_F(RecordSupportTest, References) {
   const std::uint32_t whole = point(identity | coordinate);
   const std::uint32_t technical = point(coordinate);
   KV7_COORD coord;
+  const KV7_COORD stored;
   EXPECT_EQ(check(Coordinate, coord), Status::notFound);
-  EXPECT_EQ(check(Coordinate, coord, CheckMode::update), Status::ok);
+  EXPECT_EQ(check(Coordinate, coord, &stored), Status::ok);
   for (const auto& [number, status] : {std::pair{abstract, Status::ok},
                                        {whole, Status::ok},
                                        {technical, Status::notFound},
@@ -136,7 +136,7 @@ TEST_F(RecordSupportTest, References) {
                                        {99U, Status::notFound}}) {
     coord.APntNum = number;
     EXPECT_EQ(check(Coordinate, coord), status) << number;
-    EXPECT_EQ(check(Coordinate, coord, CheckMode::update), status) << number;
+    EXPECT_EQ(check(Coordinate, coord, &stored), status) << number;
   }
   KV7_VECTOR vector;
   EXPECT_EQ(check(Vector, vector), Status::ok);

@@ -34,7 +34,7 @@ Status checkId(Job& job, const KV7_FEATURE& feature) {
 
 Status checkReferences(Job& job, KV7_FEATURE& feature) {
   const KV7_FEATUREDATA& plain = feature;
-  return KV7_CheckReferences(job, KV7_RECTYPE::Feature, &plain, CheckMode::add) == Status::ok
+  return KV7_CheckReferences(job, KV7_RECTYPE::Feature, &plain) == Status::ok
              ? Status::ok
              : Status::referenceViolated;
 }

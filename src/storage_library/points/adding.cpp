@@ -97,8 +97,7 @@ Status addPoint(Job& job, KV7_PNTCOORD& point, const Measurement& measurement) {
   if (status == Status::ok) {
     status = checkNewId(job, info);
   }
-  if (status == Status::ok &&
-      KV7_CheckReferences(job, KV7_RECTYPE::Point, &point, CheckMode::add) != Status::ok) {
+  if (status == Status::ok && KV7_CheckReferences(job, KV7_RECTYPE::Point, &point) != Status::ok) {
     status = Status::referenceViolated;
   }
   std::uint32_t number = info.APntNum != 0 ? info.APntNum : coord.PntNum;
@@ -130,7 +129,7 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
     status = Status::duplicateKey;
   }
   if (status == Status::ok &&
-      KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, CheckMode::add) != Status::ok) {
+      KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord) != Status::ok) {
     status = Status::referenceViolated;
   }
   StoredRecord record;  // of the point

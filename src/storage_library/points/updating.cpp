@@ -241,8 +241,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (isLinked(coord) && isLinked(before.coord)) {
     keepMeasured(coord, before.coord);
   }
-  if (KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, CheckMode::update, &before.coord) !=
-      Status::ok) {
+  if (KV7_CheckReferences(job, KV7_RECTYPE::Coordinate, &coord, &before.coord) != Status::ok) {
     return Status::referenceViolated;
   }
   const bool moves = coord.APntNum != 0 && coord.APntNum != before.coord.APntNum;

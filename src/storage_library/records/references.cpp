@@ -37,9 +37,8 @@ bool isSelected(const void* structure, const Link& link) {
          static_cast<const std::uint8_t*>(structure)[link.selectorOffset] == link.selectorValue;
 }
 
-bool mayBeNone(const Link& link, CheckMode mode) {
-  return link.need == Need::optional ||
-         (link.need == Need::requiredWhenAdded && mode == CheckMode::update);
+bool mayBeNone(const Link& link, const void* stored) {
+  return link.need == Need::optional || (link.need == Need::requiredWhenAdded && stored);
 }
 
 /// Whether the record is there that a link names by this number.
@@ -114,8 +113,7 @@ KV7_RECTYPE& surveyjob::storage::violatedRelation(Job& job) {
   return job.memory<Violated>().relation;
 }
 
-Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, CheckMode mode,
-                           const void* stored) {
+Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, const void* stored) {
   if (!hasReferences(id)) {
     return statusWithoutRecords(id);
   }
@@ -127,7 +125,7 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, Chec
     const std::uint32_t number = numberIn(structure, link);
     const bool isSound =
         !isSelected(structure, link) ||
-        (number == 0 ? mayBeNone(link, mode) : isThere(job, link, number, structure, stored));
+        (number == 0 ? mayBeNone(link, stored) : isThere(job, link, number, structure, stored));
     if (!isSound) {
       violatedRelation(job) = link.to;
       return Status::notFound;

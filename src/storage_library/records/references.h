@@ -5,9 +5,6 @@
 
 namespace surveyjob::storage {
 
-/// An update of a coordinate may name no point.
-enum class CheckMode { add = 1, update = 2 };
-
 /// The class that a refused record has named in vain, or that still names one to be deleted.
 KV7_RECTYPE& violatedRelation(Job& job);
 
@@ -17,13 +14,11 @@ void keepNamedNumbers(Job& job, const RecordClass& deleted, std::uint64_t markBe
 
 }  // namespace surveyjob::storage
 
-/// Whether every record exists that the structure names; notFound if not. What may be deleted
-/// although others name it is not looked for where `stored`, the structure before an update, names
-/// it already.
+/// Whether every record exists that the structure names; notFound if not. `stored`: what stood
+/// there before an update. What it names already is not looked for if others do not keep it from
+/// being deleted.
 surveyjob::storage::Status KV7_CheckReferences(surveyjob::storage::Job& job, KV7_RECTYPE id,
-                                               const void* structure,
-                                               surveyjob::storage::CheckMode mode,
-                                               const void* stored = nullptr);
+                                               const void* structure, const void* stored = nullptr);
 
 /// Whether another feature relation, code instance or attribute instance joins the same two
 /// records: ok if there is one, notFound if not.
