@@ -60,12 +60,6 @@ bool Call::hasChanged(int number) const {
                              [&](const auto& change) { return change->number == number; });
 }
 
-bool Call::onlyNotes() const {
-  return !hasDescriptor_ && std::ranges::all_of(changes_, [](const auto& change) {
-    return change->number == keyReservationFile;
-  });
-}
-
 bool Call::holds(int number) const {
   return hasChanged(number) || (outer_ && outer_->holds(number));
 }
@@ -108,9 +102,11 @@ Status Call::end(Status result) {
   if (isEnded_) {
     return Status::noDatabase;
   }
-  bool isReading = false;
+  bool mayFail = false;
   if (result == Status::ok) {
-    isReading = !outer_ && onlyNotes();
+    mayFail = !outer_ && !hasDescriptor_ && std::ranges::all_of(changes_, [](const auto& change) {
+      return mayBeLost(change->number);
+    });
     try {
       if (outer_) {
         handToOuter();
@@ -124,7 +120,7 @@ Status Call::end(Status result) {
     }
   }
   if (result != Status::ok) {
-    if (isReading) {  // what was read holds without the note; no later read waits for it again
+    if (mayFail) {  // and no later read tries again
       result = Status::ok;
       undos_.clear();
     }

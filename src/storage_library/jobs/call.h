@@ -61,8 +61,6 @@ private:
   Status commitTogether(bool canWait);
   void takeBack() noexcept;
   bool hasChanged(int number) const;
-  /// A search or a read changes nothing, except that the first one notes its class in X23.
-  bool onlyNotes() const;
 
   Job& job_;
   Call* outer_;

@@ -344,15 +344,15 @@ Status Job::close(int number) {
   if (commits_) {
     commits_->settle();
   }
-  const bool mayLose = number == keyReservationFile;  // what reading has noted
   if (!usage_[number].changed) {
     file.forbidChanges();
-  } else if (IDX_Flush(file) != engine::Status::ok && !mayLose &&
+  } else if (IDX_Flush(file) != engine::Status::ok && !mayBeLost(number) &&
              (IDX_HasWaiting(file) || !refusesAll(file))) {
     return Status::cannotClose;  // it stays open with what waits, for another attempt
   }
   setState(number, FileState::closed);
-  return IDX_Close(file) == engine::Status::ok || mayLose ? Status::ok : Status::cannotClose;
+  return IDX_Close(file) == engine::Status::ok || mayBeLost(number) ? Status::ok
+                                                                    : Status::cannotClose;
 }
 
 Status Job::closeUnused() {

@@ -45,6 +45,12 @@ inline constexpr int roadFile = 20;
 inline constexpr int nameListFile = 21;  // of the temporary directory
 inline constexpr int keyReservationFile = 23;
 
+/// Whether a file only notes which classes were used: a call that reads needs no more than to have
+/// tried.
+constexpr bool mayBeLost(int file) {
+  return file == keyReservationFile;
+}
+
 /// The numbers of the record classes are below this one.
 inline constexpr std::size_t recordClassLimit = 81;
 
