@@ -24,9 +24,9 @@ GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
 }
 
 /// The index along which all classes of points are read.
-void setIndex(Job& job, std::uint16_t index) noexcept {
+void setIndex(ForEachClass<Reading>& readings, std::uint16_t index) {
   using enum KV7_RECTYPE;
-  currentIndex(job, PointInfo) = currentIndex(job, Coordinate) = currentIndex(job, Point) = index;
+  readings[PointInfo].index = readings[Coordinate].index = readings[Point].index = index;
 }
 
 /// The direction in which points were read last.
@@ -41,12 +41,12 @@ KV7_SEQUENCE& lastDirection(Job& job) {
 class IndexChange {
 public:
   IndexChange(Job& job, KV7_RECTYPE id, std::uint16_t index)
-      : job_(job), before_(currentIndex(job, id)) {
-    setIndex(job, index);
+      : readings_(readingsOf(job)), before_(readings_[id].index) {
+    setIndex(readings_, index);
   }
   ~IndexChange() {
     if (!isKept_) {
-      setIndex(job_, before_);
+      setIndex(readings_, before_);
     }
   }
   IndexChange(const IndexChange&) = delete;
@@ -54,7 +54,7 @@ public:
   void keep() { isKept_ = true; }
 
 private:
-  Job& job_;
+  ForEachClass<Reading>& readings_;
   const std::uint16_t before_;
   bool isKept_ = false;
 };
@@ -162,7 +162,7 @@ bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
     point = dataOf(record);
     return true;
   }
-  const auto& last = readingOf(job, KV7_RECTYPE::Point).last.structure.as<KV7_PNTCOORD>();
+  const auto& last = readingsOf(job)[KV7_RECTYPE::Point].last.structure.as<KV7_PNTCOORD>();
   if (last.info.APntNum == number) {
     point = last;
     return true;
@@ -205,7 +205,7 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
       state = {.recordNumber = 0, .index = mapIndex, .search = 0};
       const Status status = findOnMap(job, state);
       if (status == Status::ok) {
-        setIndex(job, mapIndex);
+        setIndex(readingsOf(job), mapIndex);
       }
       return status;
     }

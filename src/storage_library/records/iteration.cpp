@@ -34,7 +34,7 @@ bool findPointOfId(Job& job, const KV7_PNTINFO& point, std::uint32_t number) {
 // another iteration may have met it there.
 bool isLastDelivery(Job& job, const RecordClass& row, const void* structure,
                     const KV7_ITERATORSTATE* state) {
-  const Reading::Delivery& last = readingOf(job, row.id).last;
+  const Reading::Delivery& last = readingsOf(job)[row.id].last;
   if (last.index != state->index || last.iteration != state ||
       last.changeMark != IDX_GetChangeMark(job.file(row))) {
     return false;
@@ -91,7 +91,7 @@ void checkGap(Job& job, const RecordClass& row, std::uint32_t number, int index,
 
 }  // namespace
 
-Reading& surveyjob::storage::readingOf(Job& job, KV7_RECTYPE id) {
+ForEachClass<Reading>& surveyjob::storage::readingsOf(Job& job) {
   struct Readings : ForEachClass<Reading> {
     Readings() {
       for (const RecordClass& row : recordClasses()) {
@@ -99,13 +99,14 @@ Reading& surveyjob::storage::readingOf(Job& job, KV7_RECTYPE id) {
       }
     }
   };
-  return job.memory<Readings>()[id];
+  return job.memory<Readings>();
 }
 
 void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {
-  currentIndex(job, row.id) = index;
+  ForEachClass<Reading>& readings = readingsOf(job);
+  readings[row.id].index = index;
   if (isCoordinateSystem(row)) {
-    currentIndex(job, KV7_RECTYPE::LocalGridModel) = index;
+    readings[KV7_RECTYPE::LocalGridModel].index = index;
   } else if (row.id != KV7_RECTYPE::RoadSuperelevation && row.id != KV7_RECTYPE::RoadPathStation) {
     static const auto classesOfFile = [] {
       std::array<std::vector<KV7_RECTYPE>, fileCount> classes;
@@ -115,7 +116,7 @@ void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::
       return classes;
     }();
     for (const KV7_RECTYPE other : classesOfFile[row.file]) {
-      currentIndex(job, other) = index;
+      readings[other].index = index;
     }
   }
 }
@@ -123,7 +124,7 @@ void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::
 void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row,
                                           const StoredRecord& record, std::uint16_t index,
                                           KV7_SEQUENCE sequence, const KV7_ITERATORSTATE& from) {
-  Reading::Delivery& delivery = readingOf(job, row.id).last;
+  Reading::Delivery& delivery = readingsOf(job)[row.id].last;
   if (delivery.index == 0) {
     checkEntry(job, row, record, index);
   }
@@ -166,8 +167,8 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
     file.currentRecord = number;
     return Status::ok;
   }
-  readingOf(job, whole.id).last.index = 0;  // the next one is found from a key
-  IDX_KEY key;                              // of a record number: an empty text
+  readingsOf(job)[whole.id].last.index = 0;  // the next one is found from a key
+  IDX_KEY key;                               // of a record number: an empty text
   key.length = 1;
   if (index != IDX_RECORDS && !findKey(job, whole, structure, index, key)) {
     return Status::notFound;

@@ -5,7 +5,7 @@
 
 namespace surveyjob::storage {
 
-/// How reading the records of a class in sequence has gone on.
+/// How far reading the records of a class in sequence has come.
 struct Reading {
   std::uint16_t index = 0;  // on which it steps
   /// What it delivered last. An iteration that goes on from there finds the index still standing
@@ -17,11 +17,11 @@ struct Reading {
     RecordBuffer structure;  // up to its first part
   } last;
 };
-Reading& readingOf(Job& job, KV7_RECTYPE id);
+ForEachClass<Reading>& readingsOf(Job& job);
 
 /// The index on which reading a class in sequence steps.
 inline std::uint16_t& currentIndex(Job& job, KV7_RECTYPE id) {
-  return readingOf(job, id).index;
+  return readingsOf(job)[id].index;
 }
 /// Sets it for the classes that share it, too.
 void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index);

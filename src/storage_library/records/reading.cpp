@@ -172,17 +172,18 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
   if (job.file(row).mode() != 'E') {
     reading.emplace(job.file(row));
   }
-  const std::uint16_t indexBefore = currentIndex(job, row.id);
+  std::uint16_t& index = currentIndex(job, row.id);
+  const std::uint16_t indexBefore = index;
   const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record, border);
   if (isDelivered(status)) {
-    rememberDelivery(job, row, record, currentIndex(job, row.id), sequence, state);
+    rememberDelivery(job, row, record, index, sequence, state);
     state.recordNumber = record.number;
-    state.index = currentIndex(job, row.id);
-    if (state.index != indexBefore) {
-      setCurrentIndex(job, row, state.index);
+    state.index = index;
+    if (index != indexBefore) {
+      setCurrentIndex(job, row, index);
     }
   } else {
-    currentIndex(job, row.id) = indexBefore;
+    index = indexBefore;
   }
   return status;
 }
