@@ -9,7 +9,6 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -37,8 +36,6 @@ protected:
   BaseC() = default;
   /// Looks at the object without holding it.
   explicit BaseC(ImplObjectC* object);
-  /// Lets go of the implementation, which is the caller's then; null for a handle that holds none.
-  ImplObjectC* release();
   /// A copy starts empty.
   BaseC(const BaseC&) {}
 
@@ -572,15 +569,9 @@ public:
   /// Copies the value into the one that this handle has.
   ValueHandleC& operator=(const ValueHandleC& other);
 
-  /// Good as long as this handle.
-  Value* GetImpl() const& { return static_cast<Value*>(API::BaseC::GetImpl()); }
-  /// The handle that a getter returns ends with the expression. Its value goes over to the caller,
-  /// who may keep it with `auto`.
-  struct KeptC : std::unique_ptr<Value> {
-    using std::unique_ptr<Value>::unique_ptr;
-    operator Value*() const { return this->get(); }
-  };
-  KeptC GetImpl() && { return KeptC(static_cast<Value*>(this->release())); }
+  /// Good as long as this handle. What a getter returns ends with the expression: keep the handle
+  /// (`const SDI::PositionC position = point->GetPosition();`), not just this pointer.
+  Value* GetImpl() const { return static_cast<Value*>(API::BaseC::GetImpl()); }
 };
 
 extern template class ValueHandleC<ODM::CoordinateReferenceSystemC>;

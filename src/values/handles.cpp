@@ -56,11 +56,6 @@ BaseC::~BaseC() {
   }
 }
 
-ImplObjectC* BaseC::release() {
-  ImplObjectC* object = std::exchange(impl_, nullptr);
-  return object && object->removeHandle(this) ? object : nullptr;
-}
-
 void BaseC::SetImplObject(ImplObjectC* object) {
   if (object) {
     object->setHolder(this);

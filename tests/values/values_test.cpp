@@ -85,20 +85,6 @@ TEST(ValueHandles, CopiesAreIndependent) {
   EXPECT_EQ(source.GetImpl()->point.x, 1);
 }
 
-// The handle that a getter returns ends with the expression.
-TEST(ValueHandles, LeaveTheirValueToWhoKeepsIt) {
-  const auto getPosition = [](double x) {
-    SDI::PositionC position;
-    position.GetImpl()->point.x = x;
-    return position;
-  };
-  const auto first = getPosition(1).GetImpl(), second = getPosition(2).GetImpl();
-  EXPECT_EQ(first->point.x, 1);
-  EXPECT_EQ(second->point.x, 2);
-  const auto read = [](const ODM::PositionC* position) { return position->point.x; };
-  EXPECT_EQ(read(getPosition(3).GetImpl()), 3);
-}
-
 TEST(ValueHandles, OwnHandleOnlyLooks) {
   auto value = std::make_unique<ODM::PositionC>();
   auto* own = static_cast<SDI::PositionC*>(value->GetApiBase());
@@ -116,6 +102,12 @@ TEST(ValueHandles, OwnHandleOnlyLooks) {
   EXPECT_EQ(copy.GetImpl(), nullptr);
   copy = SDI::PositionC();
   EXPECT_NE(copy.GetImpl(), nullptr);
+}
+
+TEST(ValueHandles, TakeOverWhatIsReturned) {
+  const SDI::PositionC taken(SDI::PositionC().GetImpl());
+  ASSERT_NE(taken.GetImpl(), nullptr);
+  EXPECT_EQ(taken.GetImpl()->coordinateClass, 50u);
 }
 
 TEST(InstrumentInfo, KeepsNarrowTextsAtAnyLength) {
