@@ -36,8 +36,8 @@ struct CustomizedPrjT {
   std::uint32_t CustPrjKind;
 };
 /// The false ordinates are those of the centre: those of the natural origin, as Malaysia defines
-/// them, plus u sin(Angle) and u cos(Angle). u is the centre's easting where both are 0 and the
-/// grid is not rectified.
+/// them, plus u sin(Angle) and u cos(Angle). u is how far the centre is from that origin: its
+/// easting in the same grid when that is not rectified and has no false ordinates.
 struct ObliqueMercatorPrjT {
   double FalseE, FalseN, Phi0, Lambda0, Angle, Scale;
   /// 0 azimuth at the centre, 1 angle between the skew and the true grid. In a definition that has

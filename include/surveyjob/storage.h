@@ -620,8 +620,8 @@ short KV7_Read(short handle, KV7_PNTCOORD& point, KV7_ITERATORSTATE& state, KV7_
                std::uint32_t scanAllowance);
 short KV7_FinalizeIteration(short handle, KV7_RECTYPE recordClass, KV7_ITERATORSTATE& state);
 
-/// The coordinate that counts among those of a point: of the lowest class, and of several measured
-/// ones (35) the first. With KV7_PNTFILTER::fullMainChoice in an active filter it is the one of the
+/// The coordinate that counts among those of a point: of the lowest class. Of several measured ones
+/// (35) it is the first; or, with KV7_PNTFILTER::fullMainChoice in an active filter, the one of the
 /// highest dimension, then the surest, then the latest.
 short KV7_GetMain(short handle, const char* pointId, KV7_PNTCOORD& point);
 /// Reads the satellite measurement that a coordinate is linked to.
