@@ -113,8 +113,8 @@ Spot Tree::nearby(const Bound& bound) {
     leavesSince_ = pages_.restored();
     std::ranges::fill(leaves_, Leaves{});
   }
-  const Leaves known = leaves_[bound.index];
-  for (const std::uint32_t number : {known.grown, known.found}) {
+  const auto [grown, found] = leaves_[bound.index];
+  for (const std::uint32_t number : {grown, found != grown ? found : Leaves::unknown}) {
     Page* const leaf = pages_.atHand(number);
     const int count = leaf ? leaf->count() : 0;
     if (count == 0) {

@@ -109,6 +109,9 @@ short KV7RecordIteratorC::readFromIndex(Job& job, short handle, KV7_SEQUENCE seq
   if (goesInCircles(job, sequence)) {
     return KV7_INVALID_DATA;
   }
+  if (wanted_ && !isCurrent && !border_ && order_->isWholeKey) {  // it was not the first one
+    border_ = std::make_shared<surveyjob::storage::Border>(wanted_->data());
+  }
   const KV7_ITERATORSTATE before = state_;
   filters_->border = isCurrent ? nullptr : border_.get();
   // By the place of its state the library knows the iteration that it has served last.
@@ -304,8 +307,6 @@ short KV7RecordIteratorC::searchKey(short handle, const RecordPtr& key, const Ke
   }
   if (comparison == CT_Equal) {
     wanted_ = key;
-    border_ =
-        order.isWholeKey ? std::make_shared<surveyjob::storage::Border>(key->data()) : nullptr;
   } else if (hasBorder) {
     border_ = borderOfSelection();
   }

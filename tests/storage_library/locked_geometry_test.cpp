@@ -1,6 +1,7 @@
 // Lines, areas and groups that follow their survey points: what becomes of each kind of segment
 // when points have moved, lost their position or are gone.
 #include <ctime>
+#include <filesystem>
 
 #include "storage_library/feature_support.h"
 
@@ -395,6 +396,29 @@ TEST_F(LockedGeometry, APointHasThePositionOfItsMainCoordinate) {
     EXPECT_EQ(data.GetSurveyPoint(job, gone, point), GMP::Failed);
     EXPECT_EQ(point.GetVertex().GetZ(), 7);
   }
+}
+
+// Without its ellipsoid the point would seem to lie on the map where it lies in space.
+TEST_F(LockedGeometry, APointIsNotPlacedWhileItsEllipsoidIsAwayWithTheMedium) {
+  addGrid(job);
+  KV7_COORD cartesian = satelliteCoordinate(number('C'));
+  cartesian.CSysK = cartesian.DatmK = cartesian.HghtK = 1;
+  cartesian.X = 6378137 + 100;  // on the equator, 100 m up
+  cartesian.Y = 0;
+  ASSERT_EQ(KV7_Update(job, cartesian, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  const short again = open("Job");
+  KV7_PNTINFO info{.APntNum = number('C')};
+  KV7_ITERATORSTATE state;  // the point itself is in memory from now on
+  ASSERT_EQ(KV7_Find(again, info, state, KV7_KEYTYPE::PointNumber, KV7_COMPTYPE::Equal, 0), KV7_OK);
+
+  const std::string away = directory.substr(0, directory.size() - 1) + " away";
+  std::filesystem::rename(directory, away);
+  GMP::Point3DC point;
+  EXPECT_EQ(FeatureDataC().GetSurveyPoint(again, number('C'), point), GMP::Failed);
+  std::filesystem::rename(away, directory);
+  EXPECT_EQ(FeatureDataC().GetSurveyPoint(again, number('C'), point), 0);
+  EXPECT_NEAR(point.GetVertex().GetZ(), 100, 1e-3);
 }
 
 // A point that was measured again: the line goes to its main coordinate and names that from then

@@ -113,33 +113,34 @@ namespace surveyjob::storage {
 const JobCoordinateSystems& coordinateSystemsOf(Job& job) {
   auto& systems = job.memory<JobCoordinateSystems>();
   const Status opened = job.open(coordinateSystemFile);
-  if (!succeeded(opened)) {
-    if (opened == Status::noFile) {
-      systems = {};
+  if (!succeeded(opened) && opened != Status::noFile) {
+    // What was read before holds. Without the control file, too, the medium is away for a moment.
+    if (systems.changeMark == 0 && !platform::fileExists(job.controlFile())) {
+      throw ReadFailure();
     }
     return systems;
   }
   IDX_FILE& file = job.file(coordinateSystemFile);
-  const std::uint64_t mark = IDX_GetChangeMark(file);
+  const std::uint64_t mark = IDX_GetChangeMark(file);  // 0 where there is no file
   if (systems.changeMark == mark) {
     return systems;
   }
-  const std::uint32_t known = systems.transformationSet;
   const std::uint32_t standsOn = file.currentRecord;
-  systems = {};
+  JobCoordinateSystems found;
   KV7_TRFSET set;
-  if (findTransformationSet(job, known, set)) {
-    systems.transformationSet = set.key;
-    read(job, Ellipsoid, set.ellipsoid, systems.ellipsoid);
-    read(job, MapProjection, set.mapProjection, systems.projection);
-    read(job, GeoidModel, set.geoidModel, systems.geoidModel);
-    read(job, LocalGridModel, set.localGridModel, systems.localGridModel);
-    systems.datumTransformation = transformationOf(job, set.datumTransformation);
-    systems.projectedTransformation = transformationOf(job, set.projectedTransformation);
-    systems.localTransformation = transformationOf(job, set.localTransformation);
+  if (findTransformationSet(job, systems.transformationSet, set)) {
+    found.transformationSet = set.key;
+    read(job, Ellipsoid, set.ellipsoid, found.ellipsoid);
+    read(job, MapProjection, set.mapProjection, found.projection);
+    read(job, GeoidModel, set.geoidModel, found.geoidModel);
+    read(job, LocalGridModel, set.localGridModel, found.localGridModel);
+    found.datumTransformation = transformationOf(job, set.datumTransformation);
+    found.projectedTransformation = transformationOf(job, set.projectedTransformation);
+    found.localTransformation = transformationOf(job, set.localTransformation);
   }
   file.currentRecord = standsOn;
-  systems.changeMark = mark;
+  found.changeMark = mark;
+  systems = found;
   return systems;
 }
 
