@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include "storage_library/feature_support.h"
+#include "storage_library/jobs/call.h"
 
 namespace surveyjob::test {
 namespace {
@@ -574,6 +575,40 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   move(second, "E");
   ASSERT_EQ(KV7_DelByKey(job, second), KV7_OK);
   expectLine("G-C");
+}
+
+TEST_F(LockedGeometry, CornersFollowPositionsThatOneCommitMoves) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  KV7_PNTINFO wrong;
+  setText(wrong.PointID, "wrong");
+  ASSERT_EQ(KV7_Add(job, wrong), KV7_OK);
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(job, open), storage::Status::ok);
+  KV7_COORD a = coordinateOf('A', 0);
+  KV7_COORD b = coordinateOf('B', 0);
+  a.PntNum = number('A');
+  b.PntNum = number('B');
+  const auto move = [&](KV7_COORD& coord, std::uint32_t point) {
+    coord.APntNum = point;
+    EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  };
+  const auto expectLine = [&](const char* text) {
+    EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
+  };
+  storage::Call together(*open);
+  move(a, wrong.APntNum);
+  move(b, wrong.APntNum);
+  ASSERT_EQ(together.end(storage::Status::ok), storage::Status::ok);
+  expectLine("A-A");
+  move(b, number('C'));
+  expectLine("A-B");  // of the two positions there, the first
+  storage::Call deleting(*open);
+  move(b, number('D'));
+  EXPECT_EQ(KV7_DelByKey(job, b), KV7_OK);
+  ASSERT_EQ(deleting.end(storage::Status::ok), storage::Status::ok);
+  expectLine("A-D");
 }
 
 TEST_F(LockedGeometry, ManyPointsAreCorrectedWithoutReadingAllLinesForEach) {

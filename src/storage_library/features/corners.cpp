@@ -53,8 +53,11 @@ Numbers newNumbers(Job& job, const Job::Departures& departures) {
     const auto oldest = left.find(number);
     if (oldest != left.end() && !hasCoordinates(job, number, isKept) &&
         (oldest->second.isLive || hasCoordinates(job, number, isLive))) {
-      const auto& [wasLive, coordinate, place] = oldest->second;
-      number = hasCoordinates(job, place, isKept) ? coordinate : place;
+      const Oldest& now = oldest->second;
+      const bool isAlone = !hasCoordinates(job, now.point, [&](const KV7_COORD& coord) {
+        return isLive(coord) && coord.PntNum != now.coordinate;
+      });
+      number = isAlone ? now.point : now.coordinate;
     }
     if (number != point || departures.points.contains(number)) {
       numbers.emplace(point, number);

@@ -59,7 +59,7 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
   } else {
     job.deletedCoordinates[record.number] = stored.coord.APntNum;
     if (hasCorners(record)) {
-      job.departures.numbers.emplace(record.number, stored.coord.APntNum);
+      job.departures.numbers[record.number] = stored.coord.APntNum;
     }
     job.file(pointFile).currentRecord = record.number;
     status = KV7_DeleteCurrent(job, pointClass());
