@@ -277,7 +277,10 @@ public:
   VertexC() = default;
   VertexC(double x, double y, double z) : x_(x), y_(y), z_(z) {}
   std::int32_t GetID() const { return id_; }
-  void SetID(std::int32_t id) { id_ = id; }
+  void SetID(std::int32_t id) {
+    id_ = id;
+    storedId_ = 0;
+  }
   void SetCoords(double x, double y, double z) {
     x_ = x;
     y_ = y;
@@ -288,9 +291,11 @@ public:
   double GetZ() const { return z_; }
 
 private:
+  friend struct surveyjob::geometry::Access;
   static constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
   double x_ = unknown, y_ = unknown, z_ = unknown;
   std::int32_t id_ = 0;
+  std::int32_t storedId_ = 0;  // in its record, where id_ is that of the position at this point now
 };
 
 class Point3DC : public GeometryC {

@@ -60,9 +60,18 @@ struct Access {
   /// Makes safe what was written without a flush.
   static GMP::ResultT flush(GMP::DataFileC& file);
 
+  /// The vertex gets the id of the position that it follows, and remembers the one in its record.
+  static void follow(GMP::VertexC& vertex, std::int32_t id) {
+    vertex.storedId_ = vertex.storedId_ != 0 ? vertex.storedId_ : vertex.id_;
+    vertex.id_ = id;
+  }
+  /// The id in its record; of a vertex that does not follow any position, its id.
+  static std::int32_t storedId(const GMP::VertexC& vertex) {
+    return vertex.storedId_ != 0 ? vertex.storedId_ : vertex.id_;
+  }
   /// Raises std::bad_alloc.
-  using ChangeId = std::function<std::int32_t(std::int32_t)>;
-  static void changeIds(GMP::SegmentCollectionC& in, const ChangeId& newId);
+  using ChangeVertex = std::function<void(GMP::VertexC&)>;
+  static void changeVertices(GMP::SegmentCollectionC& in, const ChangeVertex& change);
 
   static GMP::SegmentC* clone(const GMP::SegmentC& segment) { return segment.clone(); }
   static const GMP::VertexC& from(const GMP::SegmentC& segment) { return segment.from_; }

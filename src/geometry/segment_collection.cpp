@@ -237,8 +237,8 @@ void SegmentCollectionC::extend(EnvelopeC& envelope) const {
 
 }  // namespace GMP
 
-void surveyjob::geometry::Access::changeIds(GMP::SegmentCollectionC& in, const ChangeId& newId) {
-  const auto change = [&](GMP::VertexC& vertex) { vertex.SetID(newId(vertex.GetID())); };
+void surveyjob::geometry::Access::changeVertices(GMP::SegmentCollectionC& in,
+                                                 const ChangeVertex& change) {
   for (Held& segment : in.segments_) {
     change(segment.from);
     change(segment.to);
@@ -255,6 +255,6 @@ void surveyjob::geometry::Access::changeIds(GMP::SegmentCollectionC& in, const C
     segment.curve = curve;
   }
   for (const auto& part : in.parts_) {
-    changeIds(*part, newId);
+    changeVertices(*part, change);
   }
 }

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "storage_library/feature_support.h"
+#include "storage_library/jobs/call.h"
 
 namespace surveyjob::test {
 namespace {
@@ -510,6 +511,29 @@ TEST_F(LockedGeometry, CornersStayWhileTheirPointsHaveAPosition) {
   expectAt(shift);
 }
 
+// Its record names positions until then.
+TEST_F(LockedGeometry, ALineThatIsLockedLaterNamesItsPoints) {
+  KV7_COORD average = coordinateOf('B', 0);
+  average.APntNum = number('B');
+  average.coordinateClass = 30;
+  ASSERT_EQ(KV7_Add(job, average, nullptr, nullptr), KV7_OK);
+  GMP::Point3DC end = vertex('B');
+  end.GetVertex().SetID(static_cast<std::int32_t>(average.PntNum));
+  GMP::LineC segment;
+  segment.Create(vertex('A'), end);
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  line->AddSegment(segment);
+  const std::uint32_t feature = addFeature("line", line.get());
+  KV7_FEATURE locked = read(feature);
+  locked.status = 4;
+  ASSERT_EQ(KV7_Update(job, locked, 0), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, average), KV7_OK);
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), "A-B");
+  ASSERT_EQ(locked.SetGeometry(line.get()), KV7_OK);  // drawn anew by one who knows the numbers
+  ASSERT_EQ(KV7_Update(job, locked, 0), KV7_OK);
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), "A-B");
+}
+
 // What was measured under a wrong id goes to the right one, and may take the record of the point
 // along.
 TEST_F(LockedGeometry, CornersLeaveAPointWithItsLastPosition) {
@@ -574,9 +598,14 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   const auto expectLine = [&](const char* text) {
     EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
   };
+  const auto save = [&](KV7_FEATURE line) {
+    line.FeaTy = 1;
+    EXPECT_EQ(KV7_Update(job, line, 0), KV7_OK);
+  };
   move(first, "D");
   move(second, "E");
   expectLine("D-E");
+  save(read(feature));  // at the wrong points
   KV7_COORD other = coordinateOf('C', 0);
   other.APntNum = number('E');
   other.coordinateClass = '(';
@@ -590,14 +619,53 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   move(first, "A");
   move(second, "B");
   expectLine("A-B");
+  KV7_FEATURE earlier = read(feature);
+  Geometry following;
+  ASSERT_EQ(earlier.GetGeometry(following), KV7_OK);
   KV7_COORD again = coordinateOf('G', 0);
   again.APntNum = first.APntNum;
   ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
   move(first, "D");
   expectLine("G-B");  // A has another one now
+  save(earlier);
+  expectLine("G-B");
   move(second, "E");
   ASSERT_EQ(KV7_DelByKey(job, second), KV7_OK);
   expectLine("G-C");
+}
+
+TEST_F(LockedGeometry, CornersFollowPositionsThatOneCommitMoves) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  KV7_PNTINFO wrong;
+  setText(wrong.PointID, "wrong");
+  ASSERT_EQ(KV7_Add(job, wrong), KV7_OK);
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(job, open), storage::Status::ok);
+  KV7_COORD a = coordinateOf('A', 0);
+  KV7_COORD b = coordinateOf('B', 0);
+  a.PntNum = number('A');
+  b.PntNum = number('B');
+  const auto move = [&](KV7_COORD& coord, std::uint32_t point) {
+    coord.APntNum = point;
+    EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  };
+  const auto expectLine = [&](const char* text) {
+    EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
+  };
+  storage::Call together(*open);
+  move(a, wrong.APntNum);
+  move(b, wrong.APntNum);
+  ASSERT_EQ(together.end(storage::Status::ok), storage::Status::ok);
+  expectLine("A-A");
+  move(b, number('C'));
+  expectLine("A-B");  // of the two positions there, the first
+  storage::Call deleting(*open);
+  move(b, number('D'));
+  EXPECT_EQ(KV7_DelByKey(job, b), KV7_OK);
+  ASSERT_EQ(deleting.end(storage::Status::ok), storage::Status::ok);
+  expectLine("A-D");
 }
 
 TEST_F(LockedGeometry, ManyPointsAreCorrectedWithoutReadingAllLinesForEach) {

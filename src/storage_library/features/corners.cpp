@@ -53,8 +53,11 @@ Numbers newNumbers(Job& job, const Job::Departures& departures) {
     const auto oldest = left.find(number);
     if (oldest != left.end() && !hasCoordinates(job, number, isKept) &&
         (oldest->second.isLive || hasCoordinates(job, number, isLive))) {
-      const auto& [wasLive, coordinate, place] = oldest->second;
-      number = hasCoordinates(job, place, isKept) ? coordinate : place;
+      const Oldest& now = oldest->second;
+      const bool isAlone = !hasCoordinates(job, now.point, [&](const KV7_COORD& coord) {
+        return isLive(coord) && coord.PntNum != now.coordinate;
+      });
+      number = isAlone ? now.point : now.coordinate;
     }
     if (number != point || departures.points.contains(number)) {
       numbers.emplace(point, number);
@@ -80,9 +83,8 @@ Job::Corners takeCorners(Job& job) {
     if (standsOnClass(job, row) && succeeded(KV7_FetchRecord(job, row, true, record)) &&
         (record.as<FeatureRecord>().data.status & isLocked) != 0 &&
         succeeded(stored.read(job, record))) {
-      (void)withIds(stored.geometry, [&](std::int32_t id) {
-        corners.features.emplace(id, record.number);
-        return id;
+      (void)withIds(stored.geometry, [&](const GMP::VertexC& vertex) {
+        corners.features.emplace(vertex.GetID(), record.number);
       });
     }
   }
@@ -116,12 +118,16 @@ Status moveCorners(Job& job, const Job::Departures& departures) {
     for (; end != corners.features.end() && end->first == number; ++end) {
       changed.insert(end->second);
     }
-    if (begin != end && departures.points.contains(newNumber)) {
+    if (begin == end) {
+      continue;
+    }
+    if (departures.points.contains(newNumber)) {
       if (const Status status = markCoordinate(job, newNumber); status != Status::ok) {
         return status;
       }
     }
     corners.features.erase(begin, end);
+    job.memory<FormerNumbers>().now[number] = newNumber;
   }
   for (const std::uint32_t feature : changed) {
     StoredRecord record;
@@ -133,13 +139,12 @@ Status moveCorners(Job& job, const Job::Departures& departures) {
       status = old.read(job, record);
     }
     if (status == Status::ok) {
-      const auto geometry = withIds(old.geometry, [&](std::int32_t id) {
-        const auto other = numbers.find(static_cast<std::uint32_t>(id));
-        if (other == numbers.end()) {
-          return id;
+      const auto geometry = withIds(old.geometry, [&](GMP::VertexC& vertex) {
+        const auto other = numbers.find(static_cast<std::uint32_t>(vertex.GetID()));
+        if (other != numbers.end()) {
+          corners.features.emplace(other->second, feature);
+          vertex.SetID(static_cast<std::int32_t>(other->second));
         }
-        corners.features.emplace(other->second, feature);
-        return static_cast<std::int32_t>(other->second);
       });
       status = KV7_StoreFeatureParts(job, geometry, true, parts, stream);
     }

@@ -2,6 +2,8 @@
 
 #include <surveyjob/records.h>
 
+#include <set>
+
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/points/point_record.h"
 
@@ -16,6 +18,13 @@ Vertex madeVertex(Vertex vertex) {
   return vertex;
 }
 
+/// What corners name instead of a number that a line was read with.
+std::uint32_t present(Job& job, std::uint32_t number) {
+  const auto& numbers = job.memory<FormerNumbers>().now;
+  const auto now = numbers.find(number);
+  return now != numbers.end() ? now->second : number;
+}
+
 /// The point that a vertex names by its own number, or by that of a position.
 std::uint32_t pointOf(Job& job, std::uint32_t number) {
   const auto& moved = job.departures.points;
@@ -27,8 +36,7 @@ std::uint32_t pointOf(Job& job, std::uint32_t number) {
     const auto& [info, coord] = dataOf(record);
     return isFlagged(info, hasCoordinate) ? coord.APntNum : number;
   }
-  const auto deleted = job.deletedCoordinates.find(number);
-  return deleted != job.deletedCoordinates.end() ? deleted->second : number;
+  return present(job, number);
 }
 
 }  // namespace
@@ -82,10 +90,10 @@ bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path) {
 }
 
 void nameMainCoordinates(SurveyPoints& points, GMP::SegmentCollectionC& segments) {
-  geometry::Access::changeIds(segments, [&](std::int32_t id) {
-    GMP::Point3DC vertex;
-    vertex.GetVertex().SetID(id);
-    return points.of(vertex).point.GetVertex().GetID();
+  geometry::Access::changeVertices(segments, [&](GMP::VertexC& vertex) {
+    GMP::Point3DC point;
+    point.GetVertex() = vertex;
+    geometry::Access::follow(vertex, points.of(point).point.GetVertex().GetID());
   });
 }
 
@@ -171,13 +179,13 @@ Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry) {
 }
 
 GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
-                                              const geometry::Access::ChangeId& newId) {
+                                              const geometry::Access::ChangeVertex& change) {
   GMP::RefCountPtrC<GMP::GeometryBaseC> copy;
   switch (geometry->GetGeometryType()) {
     case GMP::GeometryBaseC::Point: {
       auto* const point = made(new GMP::Point3DC(static_cast<GMP::Point3DC&>(*geometry)));
       copy = point;
-      point->GetVertex().SetID(newId(point->GetVertex().GetID()));
+      change(point->GetVertex());
       return copy;
     }
     case GMP::GeometryBaseC::Multipoint: {
@@ -185,7 +193,7 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
       copy = group;
       for (std::uint32_t i = 0; i < group->GetPointCount(); ++i) {
         const Vertex point = madeVertex(group->GetPoint(i));
-        point->GetVertex().SetID(newId(point->GetVertex().GetID()));
+        change(point->GetVertex());
         (void)group->UpdatePoint(i, *point);
       }
       return copy;
@@ -202,14 +210,21 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
     default:
       return geometry;
   }
-  geometry::Access::changeIds(*SegmentLists(*copy)[0], newId);
+  geometry::Access::changeVertices(*SegmentLists(*copy)[0], change);
   return copy;
 }
 
-GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
-    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
-  return withIds(geometry, [&](std::int32_t id) {
-    return static_cast<std::int32_t>(pointOf(job, static_cast<std::uint32_t>(id)));
+GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
+    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
+    const GMP::RefCountPtrC<GMP::GeometryBaseC>& before) {
+  std::set<std::uint32_t> known;
+  if (before) {
+    (void)withIds(before, [&](const GMP::VertexC& vertex) { known.insert(vertex.GetID()); });
+  }
+  return withIds(geometry, [&](GMP::VertexC& vertex) {
+    const std::uint32_t stored = geometry::Access::storedId(vertex);
+    const std::uint32_t number = known.contains(stored) ? stored : present(job, stored);
+    vertex.SetID(known.contains(number) ? number : pointOf(job, vertex.GetID()));
   });
 }
 

@@ -24,11 +24,13 @@ Status updateLockedGeometry(Job& job, GMP::RingC& ring);
 
 /// A copy with other ids of its vertices.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
-                                              const geometry::Access::ChangeId& newId);
-/// A copy whose vertices name their points, as it is stored: what reads it has vertices name main
-/// coordinates, which come and go.
-GMP::RefCountPtrC<GMP::GeometryBaseC> withPointNumbers(
-    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
+                                              const geometry::Access::ChangeVertex& change);
+/// A copy as it is stored. Vertices that were read name main coordinates, which come and go:
+/// corners that the record had `before` go on to name what they name there, whatever has moved or
+/// was deleted since; all others name their points.
+GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
+    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
+    const GMP::RefCountPtrC<GMP::GeometryBaseC>& before);
 /// See Library.
 Status moveCorners(Job& job, const Job::Departures& departures);
 

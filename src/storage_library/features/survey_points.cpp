@@ -2,6 +2,7 @@
 
 #include <surveyjob/values.h>
 
+#include "geometry/access.h"
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/features/spatial_references.h"
 #include "storage_library/points/point_functions.h"
@@ -100,7 +101,8 @@ Status SurveyPoints::read(std::uint32_t key, GMP::Point3DC& point) {
   }
   GMP::Point3DC found;
   place(dataOf(main).coord, found);
-  found.GetVertex().SetID(static_cast<std::int32_t>(main.number));
+  found.GetVertex().SetID(static_cast<std::int32_t>(key));
+  geometry::Access::follow(found.GetVertex(), static_cast<std::int32_t>(main.number));
   point = found;
   return Status::ok;
 }

@@ -116,8 +116,6 @@ public:
     std::map<std::uint32_t, std::uint32_t> numbers;
   };
   Departures departures;
-  /// The points of coordinates that were deleted. Who read a line before still has their numbers.
-  std::map<std::uint32_t, std::uint32_t> deletedCoordinates;
 
   // ---- Files, opened when they are needed and then until the job is closed
 

@@ -57,9 +57,11 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
       status = rewritePoint(job, record);
     }
   } else {
-    job.deletedCoordinates[record.number] = stored.coord.APntNum;
+    if (job.state(featureFile) == FileState::open) {  // else nobody has read a line
+      job.memory<FormerNumbers>().now[record.number] = stored.coord.APntNum;
+    }
     if (hasCorners(record)) {
-      job.departures.numbers.emplace(record.number, stored.coord.APntNum);
+      job.departures.numbers[record.number] = stored.coord.APntNum;
     }
     job.file(pointFile).currentRecord = record.number;
     status = KV7_DeleteCurrent(job, pointClass());
