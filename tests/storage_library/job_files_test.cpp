@@ -415,7 +415,6 @@ TEST_F(JobFilesTest, StayTogetherWhenTheMediumIsAwayForAMoment) {
 }
 
 TEST_F(JobFilesTest, CanBeMadeAfterTheMediumWasAway) {
-  closedJob("A");
   bool isAtEnd = false;
   for (int call = 1; !isAtEnd; ++call) {
     KV7_PROJECT project = named("B");

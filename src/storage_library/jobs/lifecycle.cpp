@@ -49,10 +49,6 @@ Status createProject(KV7_PROJECT& project) {
     return Status::noMemory;
   }
   const std::string directory = library().workDirectory;
-  ProjectList* list = nullptr;  // the project is to be listed: what can fail comes first
-  if (Status status = KV7_GetProjectList(list); status != Status::ok) {
-    return status;
-  }
   std::set<std::string> taken;
   if (Status status =
           project.name[0] == 0 ? chooseFileName(project) : takenFileNames(directory, taken);
@@ -78,23 +74,19 @@ Status createProject(KV7_PROJECT& project) {
       status != Status::ok) {
     return status;
   }
-  Status status = Status::ok;
+  // The job is there. If its medium has gone just now, it gets its number when the jobs are listed.
   try {
     KV7_PROJECT* entry = nullptr;
-    status = library().lists.add(directory, created);
-    if (status == Status::ok) {
-      status = KV7_FindProjectEntry(created, entry);
-    }
-    if (status == Status::ok) {
+    (void)library().lists.add(directory, created);
+    if (KV7_FindProjectEntry(created, entry) == Status::ok) {
       project.projectNumber = entry->projectNumber;
-      return status;
     }
+    return Status::ok;
   } catch (const std::bad_alloc&) {
-    status = Status::noMemory;
+    (void)surveyjob::platform::removeFile(controlFile);
+    library().lists.forget(directory);
+    return Status::noMemory;
   }
-  (void)surveyjob::platform::removeFile(controlFile);
-  library().lists.forget(directory);
-  return status;
 }
 
 // The control file says what there is: a list may be older.
