@@ -318,6 +318,24 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
   EXPECT_EQ(pointsOnMap(handle), 1U);
 }
 
+// The next one who changes it begins with what the list of projects says.
+TEST_F(LifecycleTest, ADescriptorThatFoundNoRoomIsListedOnceTheJobIsOpen) {
+  const short handle = newJob("A");
+  ASSERT_EQ(addToMap(handle, 1), KV7_OK);
+  KV7_PROJECT project;
+  ASSERT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
+  std::strcpy(project.description, "text");
+  {
+    const FullRecordFile hook(directory + "A.XCF~");
+    ASSERT_EQ(KV7_Update(project), KV7_OK);
+    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  }
+  open("A");
+  project = named("A");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  EXPECT_STREQ(project.description, "text");
+}
+
 // The medium was taken out: the system does not know the files any more that were open then.
 class LostFiles : public platform::FileHook {
 public:

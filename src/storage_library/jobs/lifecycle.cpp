@@ -102,7 +102,6 @@ Status readListedProject(const std::string& directory, const KV7_PROJECT& asked,
   }
   project.projectNumber = entry->projectNumber;
   std::memcpy(project.name, entry->name, sizeof project.name);
-  *entry = project;
   return Status::ok;
 }
 
@@ -153,6 +152,7 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
       job->setState(number, FileState::closed);
     }
   }
+  state.lists.update(job->directory, job->project.name, job->project);
   handle = job->handle;
   state.jobs.push_back(std::move(job));
   return Status::ok;
