@@ -385,18 +385,23 @@ TEST_F(JobFilesTest, StayTogetherWhenTheMediumIsAwayForAMoment) {
   KV7_PROJECT project = named("A");
   ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
   bool isAtEnd = false;
-  for (int call = 1; !isAtEnd; ++call) {
-    const std::string name = project.name;
-    std::strcpy(project.name, name == "A" ? "B" : "A");
-    {
-      const Absence absence(directory, call, call + 1);
-      if (KV7_Update(project) != KV7_OK) {
-        std::strcpy(project.name, name.c_str());
+  for (const int length : {1, 1000}) {
+    isAtEnd = false;
+    for (int call = 1; !isAtEnd; ++call) {
+      std::strcpy(project.name, *project.name == 'A' ? "B" : "A");
+      bool isRenamed = false;
+      {
+        const Absence absence(directory, call, call + length);
+        isRenamed = KV7_Update(project) == KV7_OK;
+        isAtEnd = !absence.hasBegun();
       }
-      isAtEnd = !absence.hasBegun();
+      if (!isRenamed) {
+        ASSERT_EQ(KV7_Update(project), KV7_OK) << call;
+      }
+      KV7_ForceProjectListRefresh(true);
+      const std::string now = project.name;
+      ASSERT_EQ(names(), (std::set<std::string>{now + ".X03", now + ".XCF"})) << call;
     }
-    const std::string now = project.name;
-    ASSERT_EQ(names(), (std::set<std::string>{now + ".X03", now + ".XCF"})) << call;
   }
   // What could not be removed then can be removed now.
   closedJob("C");
