@@ -11,6 +11,7 @@
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/project_list.h"
 #include "storage_library/map_support.h"
+#include "storage_library/points/point_functions.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -369,6 +370,24 @@ TEST_F(LifecycleTest, AJobGoesOnAfterItsMediumWasOut) {
   EXPECT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
   EXPECT_EQ(addToMap(handle, 2), KV7_OK);
   EXPECT_EQ(pointsOnMap(handle), 2U);
+
+  // What waited in memory is lost, as if the program had been killed.
+  ASSERT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+  ASSERT_EQ(addToMap(handle, 3), KV7_OK);
+  const auto coordinates = [&] {
+    std::uint32_t count = 0;
+    const auto ask = [&](Job& job) { return countCoordinates(job, count); };
+    EXPECT_EQ(storage::onJob(handle, ask), KV7_OK);
+    return count;
+  };
+  EXPECT_EQ(coordinates(), 3U);
+  const LostFiles lostAgain;
+  EXPECT_EQ(KV7_CloseAllPrjFiles(handle), KV7_CANNOT_CLOSE);
+  EXPECT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
+  EXPECT_EQ(pointsOnMap(handle), 2U);
+  EXPECT_EQ(coordinates(), 2U);
+  EXPECT_EQ(addToMap(handle, 3), KV7_OK);
+  EXPECT_EQ(KV7_Close(handle), KV7_OK);
 }
 
 // Another program may have looked into the job just before it was opened.
