@@ -196,6 +196,8 @@ bool IDX_COMMITFILE::remove() {
   const Status placed = guarded([&] {
     require(strikeOut(), Status::writeFailed);
     if (isNeeded_ || needsWhole_) {
+      // Without its medium none of the files would be found, and nothing put in place.
+      require(surveyjob::platform::fileExists(path_), Status::writeFailed);
       putInPlace(path_, read(file_));
     }
     // The name may come back after a power cut, but then it means nothing any more.

@@ -319,22 +319,34 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
   EXPECT_EQ(pointsOnMap(handle), 1U);
 }
 
-// The next one who changes it begins with what the list of projects says.
-TEST_F(LifecycleTest, ADescriptorThatFoundNoRoomIsListedOnceTheJobIsOpen) {
-  const short handle = newJob("A");
-  ASSERT_EQ(addToMap(handle, 1), KV7_OK);
-  KV7_PROJECT project;
-  ASSERT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
-  std::strcpy(project.description, "text");
-  {
-    const FullRecordFile hook(directory + "A.XCF~");
-    ASSERT_EQ(KV7_Update(project), KV7_OK);
-    ASSERT_EQ(KV7_Close(handle), KV7_OK);
+// It is in the file of joint changes until the job is opened again, also when that is closed while
+// an empty folder is in its medium's place. Who changes it next begins with the list of projects.
+TEST_F(LifecycleTest, ADescriptorThatFoundNoRoomIsNotLost) {
+  const std::string away = directory.substr(0, directory.size() - 1) + " away";
+  for (const char* name : {"HERE", "AWAY"}) {
+    const short handle = newJob(name);
+    ASSERT_EQ(addToMap(handle, 1), KV7_OK);
+    KV7_PROJECT project;
+    ASSERT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
+    std::strcpy(project.description, "text");
+    {
+      const FullRecordFile hook(directory + name + ".XCF~");
+      ASSERT_EQ(KV7_Update(project), KV7_OK);
+      if (std::strcmp(name, "AWAY") == 0) {
+        std::filesystem::rename(directory, away);
+        std::filesystem::create_directory(directory);
+      }
+      ASSERT_EQ(KV7_Close(handle), KV7_OK);
+    }
+    if (std::filesystem::exists(away)) {
+      std::filesystem::remove(directory);
+      std::filesystem::rename(away, directory);
+    }
+    open(name);
+    project = named(name);
+    ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+    EXPECT_STREQ(project.description, "text") << name;
   }
-  open("A");
-  project = named("A");
-  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
-  EXPECT_STREQ(project.description, "text");
 }
 
 // The medium was taken out: the system does not know the files any more that were open then.
