@@ -437,6 +437,25 @@ TEST_F(JobFilesTest, CanBeMadeAfterTheMediumWasAway) {
   }
 }
 
+TEST_F(JobFilesTest, AreCopiedWholeOrNotAtAllWhenTheMediumIsAway) {
+  closedJob("A");
+  const std::string office = testDirectory() + "office/";
+  bool isAtEnd = false;
+  for (int call = 1; !isAtEnd; ++call) {
+    ASSERT_EQ(platform::makeDirectories(office), platform::FileError::none);
+    short status = KV7_OK;
+    {
+      const Absence absence(directory, call, 0);
+      status = KV7Compact(KV7_DBTYPE::CodeListByName, "A", office.c_str());
+      isAtEnd = !absence.hasBegun();
+    }
+    std::vector<std::string> copied;
+    ASSERT_EQ(platform::listFiles(office, copied), platform::FileError::none);
+    EXPECT_EQ(copied.size(), status == KV7_OK ? 2U : 0U) << call;
+    std::filesystem::remove_all(office);
+  }
+}
+
 // As on most memory cards. Another program looks into a file when its old name is to go.
 struct DiskWithoutSecondNames : TestDisk {
   Verdict before(const platform::FileEvent& event) override {
