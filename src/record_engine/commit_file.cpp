@@ -193,6 +193,11 @@ bool IDX_COMMITFILE::remove() {
     return true;
   }
   settle();
+  // When its medium was out, the system knows the file only by its name.
+  std::uint8_t first = 0;
+  if (!ok(file_.read(0, &first, 1)) && !ok(file_.open(path_, Access::readWrite, Share::none))) {
+    return false;
+  }
   const Status placed = guarded([&] {
     require(strikeOut(), Status::writeFailed);
     if (isNeeded_ || needsWhole_) {

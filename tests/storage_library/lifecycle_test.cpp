@@ -349,7 +349,8 @@ TEST_F(LifecycleTest, ADescriptorThatFoundNoRoomIsNotLost) {
   }
 }
 
-// The medium was taken out: the system does not know the files any more that were open then.
+// The medium was taken out: the system does not know the files any more that were open then. What
+// was being saved has reached it all the same.
 class LostFiles : public platform::FileHook {
 public:
   LostFiles() : previous_(platform::setFileHook(this)) {}
@@ -365,7 +366,8 @@ public:
                            event.call == writeFlushed || event.call == flush ||
                            event.call == setSize;
     return {needsFile && !known_.contains(event.path) ? platform::FileError::failed
-                                                      : platform::FileError::none};
+                                                      : platform::FileError::none,
+            event.call == writeFlushed ? event.size : 0};
   }
 
 private:
