@@ -86,6 +86,7 @@ public:
   /// Whether the changes of the operation under way may wait at level 0.
   bool canWait() const;
   bool hasWaiting() const { return !waiting_.empty(); }
+  /// Gives up what waits.
   void dropWaiting() {
     forgetAll();
     header = inFile_;

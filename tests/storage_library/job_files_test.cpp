@@ -352,13 +352,13 @@ public:
     comeBack();
   }
   Verdict before(const platform::FileEvent&) override {
-    if (++calls_ == to_) {
+    if (++calls_ >= to_ && to_ != 0) {
       comeBack();
     }
     return {};
   }
   void after(const platform::FileEvent&, platform::FileError, std::size_t) override {
-    if (calls_ == from_ && !isAway_) {
+    if (calls_ >= from_ && !std::exchange(hasLeft_, true)) {
       std::filesystem::rename(directory_, directory_ + " away");
       std::filesystem::create_directory(directory_);
       isAway_ = true;
@@ -377,6 +377,7 @@ private:
   const std::string directory_;
   const int from_, to_;
   int calls_ = 0;
+  bool hasLeft_ = false;  // calls can be nested, so it may be some calls later
   bool isAway_ = false;
 };
 
@@ -416,6 +417,26 @@ TEST_F(JobFilesTest, StayTogetherWhenTheMediumIsAwayForAMoment) {
     KV7_ForceProjectListRefresh(true);
     ASSERT_EQ(names(), (std::set<std::string>{"C.X03", "C.XCF"})) << call;
     closedJob(project.name);
+  }
+}
+
+TEST_F(JobFilesTest, LeaveAFileAloneThatIsCalledLikeTheirNewName) {
+  closedJob("A");
+  KV7_PROJECT project = named("A");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  std::strcpy(project.name, "B");
+  putFile(directory + "B.txt", Bytes(1, 't'));
+  bool isRenamed = false;
+  for (int call = 1; !isRenamed; ++call) {
+    {
+      const Absence absence(directory, call, 0);
+      isRenamed = KV7_Update(project) == KV7_OK;
+    }
+    KV7_ForceProjectListRefresh(true);
+    ASSERT_TRUE(exists("B.txt")) << call;
+    if (!isRenamed) {
+      (void)platform::removeFile(directory + "B.X03");
+    }
   }
 }
 

@@ -77,7 +77,7 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
   IDX_FILE source;
   IDX_FILE destination;
   const RecordFile& format = *recordFile(file);
-  // Only a job may have none.
+  // Only a job may lack the file: it has no codes then.
   const bool isThere = file == sharedCoordinateSystemFile || surveyjob::platform::fileExists(from);
   if (isThere && IDX_Open(source, from, 'E', 2, format.keys) != Status::ok &&
       IDX_Open(source, from, 'E', 1, format.keys) != Status::ok) {  // nobody may write there
