@@ -199,7 +199,7 @@ enum class KV7_SEQUENCE : std::int32_t { Current = 0, Next = 1, Previous = 2, Fi
 /// KV7_SECLEVEL::Low its speed.
 enum class KV7_OPENMODE : std::int32_t { Shared = 'S', Exclusive = 'E' };
 
-/// What is there again after a process was killed, or the power has failed.
+/// What is there again after a process was killed, the power has failed, or the medium was out.
 enum class KV7_SECLEVEL : std::int32_t {
   High = 0,    // every change whose call has returned; a job that was just opened has this level
   Medium = 1,  // the same, but for large geometries, which a power cut can take

@@ -193,9 +193,16 @@ bool IDX_COMMITFILE::remove() {
     return true;
   }
   settle();
+  // When its medium was out, the system knows the file only by its name.
+  std::uint8_t first = 0;
+  if (!ok(file_.read(0, &first, 1)) && !ok(file_.open(path_, Access::readWrite, Share::none))) {
+    return false;
+  }
   const Status placed = guarded([&] {
     require(strikeOut(), Status::writeFailed);
     if (isNeeded_ || needsWhole_) {
+      // Without its medium none of the files would be found, and nothing put in place.
+      require(surveyjob::platform::fileExists(path_), Status::writeFailed);
       putInPlace(path_, read(file_));
     }
     // The name may come back after a power cut, but then it means nothing any more.

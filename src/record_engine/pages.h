@@ -86,6 +86,11 @@ public:
   /// Whether the changes of the operation under way may wait at level 0.
   bool canWait() const;
   bool hasWaiting() const { return !waiting_.empty(); }
+  /// Gives up what waits.
+  void dropWaiting() {
+    forgetAll();
+    header = inFile_;
+  }
   /// Makes what went to its places safe. False when it could not be made good either.
   bool flushPlaces() noexcept;
   /// Where the joint lists of this file are found.

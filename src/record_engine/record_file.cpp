@@ -90,6 +90,17 @@ bool IDX_HasWaiting(const IDX_FILE& file) {
   return open && open->hasWaiting();
 }
 
+void IDX_DropWaiting(IDX_FILE& file) {
+  if (OpenFile* open = OpenFile::of(file)) {
+    open->dropWaiting();
+  }
+}
+
+bool IDX_IsKnown(const IDX_FILE& file) {
+  const OpenFile* open = OpenFile::of(file);
+  return !open || open->isKnown();
+}
+
 Status IDX_SetSecurityLevel(IDX_FILE& file, int level) {
   return with(file, [&](OpenFile& open) { return open.setSecurityLevel(level); });
 }

@@ -104,6 +104,10 @@ surveyjob::engine::Status IDX_Close(IDX_FILE& file);
 surveyjob::engine::Status IDX_Flush(IDX_FILE& file);
 /// Whether changes wait at level 0.
 bool IDX_HasWaiting(const IDX_FILE& file);
+/// Gives them up: the file is as it was before them.
+void IDX_DropWaiting(IDX_FILE& file);
+/// False for a file whose medium was out since it was opened: the system does not know it any more.
+bool IDX_IsKnown(const IDX_FILE& file);
 
 /// How soon changes reach the disk; open and create set 3 ('E') or 1.
 ///   1 to 3  each operation is on the disk when it returns

@@ -68,7 +68,7 @@ TEST_F(ControlFileTest, HasTheseBytes) {
   project.quadTreeHeaders[4] = 0x0F;
   project.fileStates[0] = 1;
   project.fileStates[49] = 2;
-  ASSERT_EQ(KV7_WriteControlFile(path, project), Status::ok);
+  ASSERT_EQ(KV7_WriteControlFile(path, project, platform::Existing::refuse), Status::ok);
 
   Expected expected;
   expected
@@ -110,7 +110,7 @@ TEST_F(ControlFileTest, HasTheseBytes) {
 }
 
 TEST_F(ControlFileTest, EmptyTextsAndLongOnes) {
-  ASSERT_EQ(KV7_WriteControlFile(path, {}), Status::ok);
+  ASSERT_EQ(KV7_WriteControlFile(path, {}, platform::Existing::refuse), Status::ok);
   Bytes bytes = getFile(path);
   EXPECT_EQ(bytes.size(), 362U);
 
@@ -128,7 +128,8 @@ TEST_F(ControlFileTest, EmptyTextsAndLongOnes) {
 TEST_F(ControlFileTest, TailInPlace) {
   KV7_PROJECT project;
   std::strcpy(project.jobName, "job");
-  ASSERT_EQ(KV7_WriteControlFile(path, project), Status::ok);
+  EXPECT_EQ(KV7_WriteControlFile(path, project), Status::cannotWriteFile);  // its medium is away
+  ASSERT_EQ(KV7_WriteControlFile(path, project, platform::Existing::refuse), Status::ok);
   project.fileStates[3] = 2;
   std::strcpy(project.jobName, "no");  // not part of the tail
   ASSERT_EQ(storage::writeControlFileTail(path, project), Status::ok);
@@ -142,7 +143,7 @@ TEST_F(ControlFileTest, DamagedOnesAreSkippedNeverFollowed) {
   KV7_PROJECT project = named("GOOD");
   ASSERT_EQ(KV7_Create(project), KV7_OK);
   std::strcpy(project.jobName, "job");
-  ASSERT_EQ(KV7_WriteControlFile(path, project), Status::ok);
+  ASSERT_EQ(KV7_WriteControlFile(path, project, platform::Existing::refuse), Status::ok);
   const Bytes whole = getFile(path);
   const auto listed = [&] {
     KV7_ForceProjectListRefresh(true);

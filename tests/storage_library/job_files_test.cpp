@@ -352,13 +352,13 @@ public:
     comeBack();
   }
   Verdict before(const platform::FileEvent&) override {
-    if (++calls_ == to_) {
+    if (++calls_ >= to_ && to_ != 0) {
       comeBack();
     }
     return {};
   }
   void after(const platform::FileEvent&, platform::FileError, std::size_t) override {
-    if (calls_ == from_ && !isAway_) {
+    if (calls_ >= from_ && !std::exchange(hasLeft_, true)) {
       std::filesystem::rename(directory_, directory_ + " away");
       std::filesystem::create_directory(directory_);
       isAway_ = true;
@@ -377,6 +377,7 @@ private:
   const std::string directory_;
   const int from_, to_;
   int calls_ = 0;
+  bool hasLeft_ = false;  // calls can be nested, so it may be some calls later
   bool isAway_ = false;
 };
 
@@ -385,18 +386,23 @@ TEST_F(JobFilesTest, StayTogetherWhenTheMediumIsAwayForAMoment) {
   KV7_PROJECT project = named("A");
   ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
   bool isAtEnd = false;
-  for (int call = 1; !isAtEnd; ++call) {
-    const std::string name = project.name;
-    std::strcpy(project.name, name == "A" ? "B" : "A");
-    {
-      const Absence absence(directory, call, call + 1);
-      if (KV7_Update(project) != KV7_OK) {
-        std::strcpy(project.name, name.c_str());
+  for (const int length : {1, 1000}) {
+    isAtEnd = false;
+    for (int call = 1; !isAtEnd; ++call) {
+      std::strcpy(project.name, *project.name == 'A' ? "B" : "A");
+      bool isRenamed = false;
+      {
+        const Absence absence(directory, call, call + length);
+        isRenamed = KV7_Update(project) == KV7_OK;
+        isAtEnd = !absence.hasBegun();
       }
-      isAtEnd = !absence.hasBegun();
+      if (!isRenamed) {
+        ASSERT_EQ(KV7_Update(project), KV7_OK) << call;
+      }
+      KV7_ForceProjectListRefresh(true);
+      const std::string now = project.name;
+      ASSERT_EQ(names(), (std::set<std::string>{now + ".X03", now + ".XCF"})) << call;
     }
-    const std::string now = project.name;
-    ASSERT_EQ(names(), (std::set<std::string>{now + ".X03", now + ".XCF"})) << call;
   }
   // What could not be removed then can be removed now.
   closedJob("C");
@@ -414,8 +420,27 @@ TEST_F(JobFilesTest, StayTogetherWhenTheMediumIsAwayForAMoment) {
   }
 }
 
-TEST_F(JobFilesTest, CanBeMadeAfterTheMediumWasAway) {
+TEST_F(JobFilesTest, LeaveAFileAloneThatIsCalledLikeTheirNewName) {
   closedJob("A");
+  KV7_PROJECT project = named("A");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  std::strcpy(project.name, "B");
+  putFile(directory + "B.txt", Bytes(1, 't'));
+  bool isRenamed = false;
+  for (int call = 1; !isRenamed; ++call) {
+    {
+      const Absence absence(directory, call, 0);
+      isRenamed = KV7_Update(project) == KV7_OK;
+    }
+    KV7_ForceProjectListRefresh(true);
+    ASSERT_TRUE(exists("B.txt")) << call;
+    if (!isRenamed) {
+      (void)platform::removeFile(directory + "B.X03");
+    }
+  }
+}
+
+TEST_F(JobFilesTest, CanBeMadeAfterTheMediumWasAway) {
   bool isAtEnd = false;
   for (int call = 1; !isAtEnd; ++call) {
     KV7_PROJECT project = named("B");
@@ -430,6 +455,25 @@ TEST_F(JobFilesTest, CanBeMadeAfterTheMediumWasAway) {
       ASSERT_EQ(KV7_Create(project), KV7_OK) << call;
     }
     (void)KV7_Remove(project, 0);
+  }
+}
+
+TEST_F(JobFilesTest, AreCopiedWholeOrNotAtAllWhenTheMediumIsAway) {
+  closedJob("A");
+  const std::string office = testDirectory() + "office/";
+  bool isAtEnd = false;
+  for (int call = 1; !isAtEnd; ++call) {
+    ASSERT_EQ(platform::makeDirectories(office), platform::FileError::none);
+    short status = KV7_OK;
+    {
+      const Absence absence(directory, call, 0);
+      status = KV7Compact(KV7_DBTYPE::CodeListByName, "A", office.c_str());
+      isAtEnd = !absence.hasBegun();
+    }
+    std::vector<std::string> copied;
+    ASSERT_EQ(platform::listFiles(office, copied), platform::FileError::none);
+    EXPECT_EQ(copied.size(), status == KV7_OK ? 2U : 0U) << call;
+    std::filesystem::remove_all(office);
   }
 }
 

@@ -11,6 +11,7 @@
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/project_list.h"
 #include "storage_library/map_support.h"
+#include "storage_library/points/point_functions.h"
 #include "support/disk.h"
 
 namespace surveyjob::test {
@@ -318,7 +319,38 @@ TEST_F(LifecycleTest, AJobThatCannotBeClosedLosesNothing) {
   EXPECT_EQ(pointsOnMap(handle), 1U);
 }
 
-// The medium was taken out: the system does not know the files any more that were open then.
+// It is in the file of joint changes until the job is opened again, also when that is closed while
+// an empty folder is in its medium's place. Who changes it next begins with the list of projects.
+TEST_F(LifecycleTest, ADescriptorThatFoundNoRoomIsNotLost) {
+  const std::string away = directory.substr(0, directory.size() - 1) + " away";
+  for (const char* name : {"HERE", "AWAY"}) {
+    const short handle = newJob(name);
+    ASSERT_EQ(addToMap(handle, 1), KV7_OK);
+    KV7_PROJECT project;
+    ASSERT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
+    std::strcpy(project.description, "text");
+    {
+      const FullRecordFile hook(directory + name + ".XCF~");
+      ASSERT_EQ(KV7_Update(project), KV7_OK);
+      if (std::strcmp(name, "AWAY") == 0) {
+        std::filesystem::rename(directory, away);
+        std::filesystem::create_directory(directory);
+      }
+      ASSERT_EQ(KV7_Close(handle), KV7_OK);
+    }
+    if (std::filesystem::exists(away)) {
+      std::filesystem::remove(directory);
+      std::filesystem::rename(away, directory);
+    }
+    open(name);
+    project = named(name);
+    ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+    EXPECT_STREQ(project.description, "text") << name;
+  }
+}
+
+// The medium was taken out: the system does not know the files any more that were open then. What
+// was being saved has reached it all the same.
 class LostFiles : public platform::FileHook {
 public:
   LostFiles() : previous_(platform::setFileHook(this)) {}
@@ -334,7 +366,8 @@ public:
                            event.call == writeFlushed || event.call == flush ||
                            event.call == setSize;
     return {needsFile && !known_.contains(event.path) ? platform::FileError::failed
-                                                      : platform::FileError::none};
+                                                      : platform::FileError::none,
+            event.call == writeFlushed ? event.size : 0};
   }
 
 private:
@@ -351,6 +384,24 @@ TEST_F(LifecycleTest, AJobGoesOnAfterItsMediumWasOut) {
   EXPECT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
   EXPECT_EQ(addToMap(handle, 2), KV7_OK);
   EXPECT_EQ(pointsOnMap(handle), 2U);
+
+  // What waited in memory is lost, as if the program had been killed.
+  ASSERT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+  ASSERT_EQ(addToMap(handle, 3), KV7_OK);
+  const auto coordinates = [&] {
+    std::uint32_t count = 0;
+    const auto ask = [&](Job& job) { return countCoordinates(job, count); };
+    EXPECT_EQ(storage::onJob(handle, ask), KV7_OK);
+    return count;
+  };
+  EXPECT_EQ(coordinates(), 3U);
+  const LostFiles lostAgain;
+  EXPECT_EQ(KV7_CloseAllPrjFiles(handle), KV7_CANNOT_CLOSE);
+  EXPECT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
+  EXPECT_EQ(pointsOnMap(handle), 2U);
+  EXPECT_EQ(coordinates(), 2U);
+  EXPECT_EQ(addToMap(handle, 3), KV7_OK);
+  EXPECT_EQ(KV7_Close(handle), KV7_OK);
 }
 
 // Another program may have looked into the job just before it was opened.

@@ -229,7 +229,7 @@ TEST_F(MemoryRunsOut, NoMapIsMadeOfSomeRecordsOnly) {
   EXPECT_GT(failures, 50);
 }
 
-// Its files have one name only, and the open job knows which.
+// Its files have one name only once the jobs are listed, and the open job knows which.
 TEST_F(MemoryRunsOut, AJobHasItsOldNameOrTheNewOne) {
   addPoint("P");
   KV7_PROJECT project;
@@ -250,6 +250,7 @@ TEST_F(MemoryRunsOut, AJobHasItsOldNameOrTheNewOne) {
         if (status == KV7_OK) {
           std::swap(name, other);
         }
+        KV7_ForceProjectListRefresh(true);
         EXPECT_TRUE(exists(name + ".XCF"));
         EXPECT_FALSE(exists(other + ".X01"));
         EXPECT_EQ(count(KV7_RECTYPE::Point), 1U);

@@ -77,7 +77,8 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
   IDX_FILE source;
   IDX_FILE destination;
   const RecordFile& format = *recordFile(file);
-  const bool isThere = surveyjob::platform::fileExists(from);
+  // Only a job may lack the file: it has no codes then.
+  const bool isThere = file == sharedCoordinateSystemFile || surveyjob::platform::fileExists(from);
   if (isThere && IDX_Open(source, from, 'E', 2, format.keys) != Status::ok &&
       IDX_Open(source, from, 'E', 1, format.keys) != Status::ok) {  // nobody may write there
     return surveyjob::storage::Status::notInitialised;
@@ -159,7 +160,9 @@ Status compact(const std::string& from, const std::string& to, const std::string
   made.add(draft);
   Status status = copyRecords(from + file, draft, number);
   for (const std::string& each : files) {
-    if (status == Status::ok && surveyjob::platform::fileExists(from + each)) {
+    // Every job has a control file: without its medium it would seem to have none at all.
+    if (status == Status::ok &&
+        (hasExtension(each, ".XCF") || surveyjob::platform::fileExists(from + each))) {
       made.add(to + each);
       if (surveyjob::platform::copyFile(each == file ? draft : from + each, to + each) !=
           FileError::none) {
@@ -189,9 +192,7 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
     const std::string from = library().workDirectory;
     const std::string to = pathOf(destination);
     if (kind == KV7_DBTYPE::SharedCoordinateSystems) {
-      return surveyjob::platform::fileExists(from + sharedCoordinateSystemsName)
-                 ? compact(from, to, sharedCoordinateSystemsName, sharedCoordinateSystemFile, {})
-                 : Status::notInitialised;
+      return compact(from, to, sharedCoordinateSystemsName, sharedCoordinateSystemFile, {});
     }
     if (!name || !isFileName(name)) {
       return Status::notInitialised;  // as for any file that cannot be opened

@@ -243,8 +243,7 @@ bool keepCommitMark(const std::string& path, std::vector<std::byte>& bytes) {
   if (error == platform::FileError::none) {
     std::memcpy(bytes.data() + markAt, &mark, sizeof mark);
   }
-  return error == platform::FileError::none || error == platform::FileError::notFound ||
-         error == platform::FileError::shortRead;
+  return error == platform::FileError::none || error == platform::FileError::shortRead;
 }
 
 bool writeCommitMark(const std::string& path, std::uint32_t mark) {

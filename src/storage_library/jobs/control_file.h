@@ -48,13 +48,14 @@ bool readCommitMark(const std::string& path, std::uint32_t& mark);
 /// False when the mark is not on the disk.
 bool writeCommitMark(const std::string& path, std::uint32_t mark);
 /// Gives a new control file the mark of the one whose place it takes. False when that can't be read
-/// just now: without its mark the job would lose what only its file of joint changes has.
+/// just now, or is missing, as when the medium is away: without its mark the job would lose what
+/// only its file of joint changes has.
 bool keepCommitMark(const std::string& path, std::vector<std::byte>& bytes);
 
 }  // namespace surveyjob::storage
 
-/// controlFilePath, controlFileDenied, diskFull, cannotWriteFile; projectExists when there is one
-/// and it must not be replaced. The mark of an X25 stays.
+/// controlFilePath, controlFileDenied, diskFull, cannotWriteFile, also when there is none to be
+/// replaced; projectExists when there is one and it must not be. The mark of an X25 stays.
 surveyjob::storage::Status KV7_WriteControlFile(
     const std::string& path, const KV7_PROJECT& project,
     surveyjob::platform::Existing existing = surveyjob::platform::Existing::replace);

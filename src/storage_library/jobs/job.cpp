@@ -433,6 +433,19 @@ Status Job::writeWaiting() {
   return call.end(status);
 }
 
+// Whether it is in again, but files are not known any more that were open then.
+bool Job::wasMediumOut() const {
+  std::uint32_t mark = 0;
+  return readCommitMark(controlFile(), mark) && !std::ranges::all_of(files_, IDX_IsKnown);
+}
+
+// What waits in several files belongs together: where one can't take it, none may.
+void Job::dropWaiting() {
+  std::ranges::for_each(files_, IDX_DropWaiting);
+  later_.clear();
+  ++losses;
+}
+
 Status Job::closeFiles() {
   if (call_) {
     return Status::cannotClose;
@@ -449,6 +462,10 @@ Status Job::closeFiles() {
   };
   const Status written = writeWaiting();
   keepFirst(written);
+  if (std::ranges::any_of(files_, IDX_HasWaiting) && wasMediumOut()) {
+    keepFirst(Status::cannotClose);
+    dropWaiting();
+  }
   // What is lost of the map is made anew at its next use.
   const bool isStored = spatialIndex_->store() == Status::ok;
   for (int number = 0; number < fileCount; ++number) {
@@ -461,7 +478,7 @@ Status Job::closeFiles() {
     }
   }
   bool isSettled = true;  // what a later opening puts in place is not on the map
-  if (commits_ && result == Status::ok) {
+  if (commits_ && std::ranges::none_of(files_, &IDX_FILE::isOpen)) {
     isSettled = commits_->remove();
     commits_ = nullptr;  // the job may get another name
     if (!isSettled) {    // as after a crash: what had failed may be there, too

@@ -162,6 +162,8 @@ public:
   /// then, the control file tells what is there, and the map names its trees. cannotClose while a
   /// call is under way.
   Status closeFiles();
+  /// How often changes that waited at security level low were lost, because the medium was out.
+  std::uint32_t losses = 0;
   Status setSecurityLevel(KV7_SECLEVEL level);
 
   // ---- The call under way
@@ -197,6 +199,8 @@ private:
   char openModeOf(int number) const;
   Status saveState();
   Status writeWaiting();
+  bool wasMediumOut() const;
+  void dropWaiting();
   void doWhatIsLater() noexcept;
 
   Memories memories_;

@@ -49,10 +49,6 @@ Status createProject(KV7_PROJECT& project) {
     return Status::noMemory;
   }
   const std::string directory = library().workDirectory;
-  ProjectList* list = nullptr;  // the project is to be listed: what can fail comes first
-  if (Status status = KV7_GetProjectList(list); status != Status::ok) {
-    return status;
-  }
   std::set<std::string> taken;
   if (Status status =
           project.name[0] == 0 ? chooseFileName(project) : takenFileNames(directory, taken);
@@ -78,23 +74,19 @@ Status createProject(KV7_PROJECT& project) {
       status != Status::ok) {
     return status;
   }
-  Status status = Status::ok;
+  // The job is there. If its medium has gone just now, it gets its number when the jobs are listed.
   try {
     KV7_PROJECT* entry = nullptr;
-    status = library().lists.add(directory, created);
-    if (status == Status::ok) {
-      status = KV7_FindProjectEntry(created, entry);
-    }
-    if (status == Status::ok) {
+    (void)library().lists.add(directory, created);
+    if (KV7_FindProjectEntry(created, entry) == Status::ok) {
       project.projectNumber = entry->projectNumber;
-      return status;
     }
+    return Status::ok;
   } catch (const std::bad_alloc&) {
-    status = Status::noMemory;
+    (void)surveyjob::platform::removeFile(controlFile);
+    library().lists.forget(directory);
+    return Status::noMemory;
   }
-  (void)surveyjob::platform::removeFile(controlFile);
-  library().lists.forget(directory);
-  return status;
 }
 
 // The control file says what there is: a list may be older.
@@ -110,7 +102,6 @@ Status readListedProject(const std::string& directory, const KV7_PROJECT& asked,
   }
   project.projectNumber = entry->projectNumber;
   std::memcpy(project.name, entry->name, sizeof project.name);
-  *entry = project;
   return Status::ok;
 }
 
@@ -161,6 +152,7 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
       job->setState(number, FileState::closed);
     }
   }
+  state.lists.update(job->directory, job->project.name, job->project);
   handle = job->handle;
   state.jobs.push_back(std::move(job));
   return Status::ok;

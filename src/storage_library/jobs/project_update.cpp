@@ -1,8 +1,9 @@
 // A project's descriptor is written anew, and its files can get another name.
 //
 // New names come first, as second names of the same files. Then the control file is renamed: that
-// decides. The old names go last. Before that step a failure takes everything back, and a killed
-// process leaves at worst second names, which keep a new job from using the name.
+// decides. The old names go last. Meanwhile both names have a ".DEL", as a job that goes: when the
+// process is killed, or the medium taken out, whoever lists the jobs next removes the files of the
+// name without control file.
 #include <algorithm>
 #include <cstring>
 
@@ -27,10 +28,17 @@ FileError addName(const std::string& path, const std::string& newPath) {
   return error == FileError::accessDenied ? platform::copyFile(path, newPath) : error;
 }
 
+/// To keep others from the files while they move.
+struct Claims {
+  platform::Claim job;      // by the old name; by the new one if it is open and has that
+  platform::Claim newMark;  // else others could remove the second names
+};
+
 /// Before the files move: the new name must be free, and nobody may have the job open but we.
 Status claimName(const std::string& directory, Job* job, const std::string& oldName,
-                 const std::string& newName, platform::Claim& claim) {
-  if (!isFileName(newName)) {
+                 const std::string& newName, Claims& claims) {
+  // Files that are open keep second names of an earlier attempt from going.
+  if (!isFileName(newName) || (job && job->closeFiles() != Status::ok)) {
     return Status::invalidData;
   }
   std::set<std::string> taken;
@@ -40,42 +48,57 @@ Status claimName(const std::string& directory, Job* job, const std::string& oldN
   if (taken.count(newName) != 0) {
     return Status::projectExists;
   }
-  const std::string& name = job ? newName : oldName;  // an open job has claimed the old one
-  if (Status status = library().openTable->claim({directory, {}, name}, claim);
-      status != Status::ok) {
-    return status;
+  OpenTable& table = *library().openTable;
+  Status status = table.claim({directory, {}, job ? newName : oldName}, claims.job);
+  if (status == Status::ok) {
+    status = table.claim({directory, {}, newName + ".DEL"}, claims.newMark);
   }
-  const bool canGo = (!job || job->closeFiles() == Status::ok) && !isInUse(directory, oldName);
-  return canGo ? Status::ok : Status::invalidData;
+  return status == Status::ok && isInUse(directory, oldName) ? Status::invalidData : status;
 }
 
-/// Second names of files. They go again unless their number is taken back to 0.
+/// Second names of files. They go again, the last one first, unless their number is taken back to
+/// 0.
 struct SecondNames {
   ~SecondNames() {
-    for (std::size_t i = 0; i < made; ++i) {
-      (void)platform::removeFile(paths[i]);
+    while (made > 0 && platform::removeFile(paths[made - 1]) == FileError::none) {
+      --made;
     }
   }
   std::vector<std::string> paths;
   std::size_t made = 0;
 };
 
-// All paths first: once the control file has its new name, nothing may fail for want of memory.
-Status moveFiles(const std::string& directory, const std::string& from, const std::string& to) {
+// All paths first: once the control file has its new name, nothing may fail for want of memory. The
+// files are listed before anything is written: without its medium a job has none of them.
+Status moveFiles(const std::string& directory, const std::string& from,
+                 const KV7_PROJECT& updated) {
+  const std::string to = updated.name;
+  const std::string controlFile = jobPath(directory, from, "XCF");
+  const std::string newControlFile = jobPath(directory, to, "XCF");
+  const std::string mark = jobPath(directory, from, "DEL");
+  const std::string newMark = jobPath(directory, to, "DEL");
   std::vector<std::string> all;
   if (Status status = filesOfJob(directory, from, all); status != Status::ok) {
     return status;
   }
-  const std::string controlFile = jobPath(directory, from, "XCF");
-  const std::string newControlFile = jobPath(directory, to, "XCF");
-  std::vector<std::string> files;  // that get a second name: no drafts
+  std::vector<std::string> files;
   SecondNames names;
-  for (std::string& name : all) {
-    if (!name.ends_with(".XCF") && !name.ends_with("~")) {
+  // Files of other programs that are called like the new job must not go with it.
+  std::vector<std::string> others;
+  const bool isMarked =
+      filesOfJob(directory, to, others) == Status::noFile && !platform::fileExists(mark);
+  if (isMarked) {
+    files = {controlFile, controlFile};
+    names.paths = {newMark, mark};
+  }
+  for (const std::string& name : all) {
+    if (!name.ends_with(".XCF") && !name.ends_with("~")) {  // no drafts
       files.push_back(directory + name);
       names.paths.push_back(directory + to + name.substr(from.size()));
     }
-    name = directory + name;
+  }
+  if (Status status = KV7_WriteControlFile(controlFile, updated); status != Status::ok) {
+    return status;
   }
   for (; names.made < files.size(); ++names.made) {
     if (addName(files[names.made], names.paths[names.made]) != FileError::none) {
@@ -90,8 +113,9 @@ Status moveFiles(const std::string& directory, const std::string& from, const st
   }
   names.made = 0;
   (void)platform::flushDirectory(directory);
-  for (const std::string& path : all) {  // what stays would keep the old name from being used
-    (void)patiently([&] { return platform::removeFile(path); });
+  deleteFiles(directory, from);
+  if (isMarked) {
+    (void)platform::removeFile(newMark);
   }
   return Status::ok;
 }
@@ -140,9 +164,9 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
   const std::string newName = project.name[0] != 0 ? project.name : oldName;
   Job* job = state.findJob(directory, oldName);
   const bool isMoving = newName != oldName;
-  surveyjob::platform::Claim claim;
+  Claims claims;
   if (isMoving) {
-    if (Status status = claimName(directory, job, oldName, newName, claim); status != Status::ok) {
+    if (Status status = claimName(directory, job, oldName, newName, claims); status != Status::ok) {
       return status;
     }
   }
@@ -166,26 +190,24 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
   if (job && !isMoving) {
     return changeDescriptor(*job, updated);
   }
-  if (Status status = KV7_WriteControlFile(controlFile, updated); status != Status::ok) {
-    return status;
-  }
   const OpenJob before = job ? openEntry(*job) : OpenJob();
-  if (isMoving) {
-    Status status = Status::noMemory;
-    try {
-      status = moveFiles(directory, oldName, newName);
-    } catch (const std::bad_alloc&) {  // it has taken everything back
-    }
-    if (status != Status::ok) {
+  Status status = Status::noMemory;
+  try {
+    status = isMoving ? moveFiles(directory, oldName, updated)
+                      : KV7_WriteControlFile(controlFile, updated);
+  } catch (const std::bad_alloc&) {  // it has taken everything back
+  }
+  if (status != Status::ok) {
+    if (isMoving) {
       (void)KV7_WriteControlFile(controlFile, stored);
-      return status;
     }
+    return status;
   }
 
   updated.projectNumber = project.projectNumber;
   if (job) {
     copyDescriptor(updated, job->project);
-    job->claim = std::move(claim);
+    job->claim = std::move(claims.job);
   }
   try {
     if (job) {

@@ -25,38 +25,19 @@ bool isRecordFileName(const std::string& name) {
          std::isdigit(static_cast<unsigned char>(name[size - 1])) != 0;
 }
 
-// Deletes what a job without control file has left, its ".DEL" last. What can't go now goes when
-// somebody lists the jobs.
-void deleteFiles(const std::string& directory, const std::string& fileName) {
-  const std::string last = fileName + ".DEL";
-  std::vector<std::string> names;
-  if (filesOfJob(directory, fileName, names) != Status::ok) {
-    return;
-  }
-  for (const std::string& name : names) {
-    if (name != last) {
-      const FileError error = patiently([&] { return platform::removeFile(directory + name); });
-      if (error != FileError::none && error != FileError::notFound) {
-        return;
-      }
-    }
-  }
-  // After a power cut the record files must not be there without the file that tells of them.
-  (void)platform::flushDirectory(directory);
-  (void)patiently([&] { return platform::removeFile(directory + last); });
-}
-
-// A file of this name need not be ours.
+// A file of this name need not be ours. Who gives a job this name just now has claimed it.
 void finishRemoval(const std::string& directory, const std::string& fileName) {
   const std::string path = jobPath(directory, fileName, "DEL");
   KV7_PROJECT project;
   if (KV7_ReadControlFile(path, project) != Status::ok) {
     return;
   }
+  platform::Claim claim;
+  const Status claimed = library().openTable->claim({directory, {}, fileName + ".DEL"}, claim);
   if (platform::fileExists(jobPath(directory, fileName, "XCF"))) {
     (void)platform::removeFile(path);
-  } else if (!areAttachmentsHalfRemoved(directory, fileName) ||
-             removeAttachments(directory, fileName)) {
+  } else if (claimed == Status::ok && (!areAttachmentsHalfRemoved(directory, fileName) ||
+                                       removeAttachments(directory, fileName))) {
     deleteFiles(directory, fileName);
   }
 }
@@ -82,6 +63,26 @@ Status filesOfJob(const std::string& directory, const std::string& fileName,
            name == sharedCoordinateSystemsName;
   });
   return status == Status::ok && names.empty() ? Status::noFile : status;
+}
+
+void deleteFiles(const std::string& directory, const std::string& fileName) noexcept {
+  try {
+    const std::string last = fileName + ".DEL";
+    std::vector<std::string> names;
+    if (filesOfJob(directory, fileName, names) != Status::ok) {
+      return;
+    }
+    for (const std::string& name : names) {
+      if (name != last &&
+          patiently([&] { return platform::removeFile(directory + name); }) != FileError::none) {
+        return;
+      }
+    }
+    // After a power cut the record files must not be there without the file that tells of them.
+    (void)platform::flushDirectory(directory);
+    (void)patiently([&] { return platform::removeFile(directory + last); });
+  } catch (const std::bad_alloc&) {  // they go later
+  }
 }
 
 bool isInUse(const std::string& directory, const std::string& fileName) {
@@ -165,10 +166,7 @@ short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments) {
       return Status::invalidData;
     }
     library().lists.remove(directory, fileName);
-    try {
-      deleteFiles(directory, fileName);
-    } catch (const std::bad_alloc&) {  // it goes when somebody lists the jobs
-    }
+    deleteFiles(directory, fileName);
     return Status::ok;
   });
 }

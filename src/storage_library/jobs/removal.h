@@ -27,6 +27,10 @@ bool isDatabaseFile(const std::string& name);
 Status filesOfJob(const std::string& directory, const std::string& fileName,
                   std::vector<std::string>& names);
 
+/// Deletes what a job without control file has left, its ".DEL" last. What can't go now goes when
+/// somebody lists the jobs.
+void deleteFiles(const std::string& directory, const std::string& fileName) noexcept;
+
 /// Whether somebody has one of the job's files open: then its name can't go.
 bool isInUse(const std::string& directory, const std::string& fileName);
 

@@ -30,8 +30,13 @@ Status changeCount(Job& job, std::uint32_t session, int change) {
 std::optional<std::uint32_t>& coordinateCount(Job& job) {
   struct Counted {
     std::optional<std::uint32_t> coordinates;
+    std::uint32_t losses = 0;  // of the job until then
   };
-  return job.memory<Counted>().coordinates;
+  Counted& counted = job.memory<Counted>();
+  if (std::exchange(counted.losses, job.losses) != job.losses) {
+    counted.coordinates.reset();
+  }
+  return counted.coordinates;
 }
 
 /// A call that fails brings the former number back, unless the file may have kept what it did.
