@@ -23,7 +23,7 @@ namespace {
 using Numbers = std::map<std::uint32_t, std::uint32_t>;
 
 /// What corners name from now on, by what they named.
-Numbers newNumbers(Job& job, const Job::Departures& departures) {
+Numbers newNumbers(Job& job, const Departures& departures) {
   struct Oldest {
     bool isLive = false;  // if any is
     std::uint32_t coordinate = 0, point = 0;
@@ -66,12 +66,19 @@ Numbers newNumbers(Job& job, const Job::Departures& departures) {
   return numbers;
 }
 
+/// Which features have a corner at which point or coordinate, as long as the mark of their file is
+/// the same.
+struct Corners {
+  std::uint64_t changeMark = 0;
+  std::set<std::pair<std::uint32_t, std::uint32_t>> features;  // the number at the corner first
+};
+
 /// Nothing tells who has a corner at a point but the geometries themselves. They are read once for
 /// many points: who takes this from the job puts it back, with the mark of the file.
-Job::Corners takeCorners(Job& job) {
+Corners takeCorners(Job& job) {
   const RecordClass& row = featureClass();
   IDX_FILE& file = job.file(row);
-  Job::Corners corners = std::exchange(job.corners, {});
+  Corners corners = std::exchange(job.memory<Corners>(), {});
   if (corners.changeMark == IDX_GetChangeMark(file)) {
     return corners;
   }
@@ -105,12 +112,12 @@ Status markCoordinate(Job& job, std::uint32_t number) {
 }  // namespace
 
 // Each figure is written once, however many of its corners have other numbers.
-Status moveCorners(Job& job, const Job::Departures& departures) {
+Status letCornersFollow(Job& job, const Departures& departures) {
   const Numbers numbers = newNumbers(job, departures);
   if (numbers.empty() || !succeeded(job.open(featureFile))) {
     return Status::ok;
   }
-  Job::Corners corners = takeCorners(job);
+  Corners corners = takeCorners(job);
   std::set<std::uint32_t> changed;
   for (const auto& [number, newNumber] : numbers) {
     const auto begin = corners.features.lower_bound({number, 0});
@@ -158,7 +165,7 @@ Status moveCorners(Job& job, const Job::Departures& departures) {
     old.parts.removeAfterwards(job);
   }
   corners.changeMark = IDX_GetChangeMark(job.file(featureFile));
-  job.corners = std::move(corners);
+  job.memory<Corners>() = std::move(corners);
   return Status::ok;
 }
 

@@ -27,7 +27,7 @@ std::uint32_t present(Job& job, std::uint32_t number) {
 
 /// The point that a vertex names by its own number, or by that of a position.
 std::uint32_t pointOf(Job& job, std::uint32_t number) {
-  const auto& moved = job.departures.points;
+  const auto& moved = departuresOf(job).points;
   if (const auto former = moved.find(number); former != moved.end()) {
     return former->second;  // the corner may go along at the end
   }

@@ -7,6 +7,7 @@
 
 #include "geometry/access.h"
 #include "storage_library/features/survey_points.h"
+#include "storage_library/points/departures.h"
 
 namespace surveyjob::storage {
 
@@ -31,8 +32,8 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
 GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
     const GMP::RefCountPtrC<GMP::GeometryBaseC>& before);
-/// See Library.
-Status moveCorners(Job& job, const Job::Departures& departures);
+/// See moveCorners.
+Status letCornersFollow(Job& job, const Departures& departures);
 
 // ---- What these are made of. All of it raises std::bad_alloc: what the geometry library leaves
 // null for want of memory must not pass for a part that a geometry does not have.

@@ -88,6 +88,14 @@ Status Call::change(int number) {
   return status;
 }
 
+void Call::beforeEnd(std::function<Status()> action) {
+  if (outer_) {
+    outer_->beforeEnd(std::move(action));
+  } else {
+    last_.push_back(std::move(action));
+  }
+}
+
 void Call::afterwards(std::function<void()> action) {
   later_.push_back(std::move(action));
 }
@@ -157,10 +165,9 @@ void Call::handToOuter() {
 }
 
 Status Call::commit() {
-  if (!job_.departures.numbers.empty()) {
+  for (const auto& action : std::exchange(last_, {})) {
     const Exported exported;  // a frame ends outside of any
-    const Job::Departures departures = std::exchange(job_.departures, {});
-    if (const Status status = library().moveCorners(job_, departures); status != Status::ok) {
+    if (const Status status = action(); status != Status::ok) {
       return status;
     }
   }
@@ -238,9 +245,7 @@ void Call::takeBack() noexcept {
     (*change)->bracket.takeBack();
   }
   job_.call_ = outer_;
-  if (!outer_) {
-    job_.departures = {};
-  }
+  last_.clear();
   for (auto undo = undos_.rbegin(); undo != undos_.rend(); ++undo) {
     try {
       Call call(job_);

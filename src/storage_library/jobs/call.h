@@ -40,6 +40,8 @@ public:
   /// The job's descriptor is to reach the control file with the other changes.
   void changeDescriptor() { hasDescriptor_ = true; }
   void onFailure(std::function<void()> undo);
+  /// What is done when the outermost call ends well, before anything of it is kept.
+  void beforeEnd(std::function<Status()> action);
   /// What is done when the outermost call has succeeded and none of its changes waits for the disk.
   /// It can't fail the call any more.
   void afterwards(std::function<void()> action);
@@ -67,6 +69,7 @@ private:
   double lastModificationTime_;
   std::vector<std::unique_ptr<Change>> changes_;
   std::vector<std::function<void()>> undos_;
+  std::vector<std::function<Status()>> last_;  // of the outermost call
   std::vector<std::function<void()>> later_;
   bool hasDescriptor_ = false;
   bool mayWait_ = true;  // at security level low

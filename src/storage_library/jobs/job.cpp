@@ -547,6 +547,12 @@ void Job::onFailure(std::function<void()> undo) {
   }
 }
 
+void Job::beforeEnd(std::function<Status()> action) {
+  if (call_) {
+    call_->beforeEnd(std::move(action));
+  }
+}
+
 void Job::afterwards(std::function<void()> action) {
   if (call_) {
     call_->afterwards(std::move(action));

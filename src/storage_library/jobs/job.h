@@ -23,14 +23,9 @@
 #include <bitset>
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <memory>
-#include <optional>
-#include <set>
 #include <string>
 #include <type_traits>
-#include <unordered_set>
-#include <utility>
 #include <vector>
 
 #include "platform/shared.h"
@@ -100,23 +95,6 @@ public:
     return memories_.of<Memory>();
   }
 
-  /// Which features have a corner at which point, once a position has left some point. It holds as
-  /// long as the mark of the feature file is the same.
-  struct Corners {
-    std::uint64_t changeMark = 0;
-    std::set<std::pair<std::uint32_t, std::uint32_t>> features;  // the number of the point first
-  };
-  Corners corners;
-  /// Coordinates that the calls under way have moved to other points. At the end of the outermost
-  /// one corners follow them (features/corners.cpp).
-  struct Departures {
-    std::map<std::uint32_t, std::uint32_t> points;  // the former one of each coordinate
-    /// What corners may name, and its number now: these points, and coordinates that have moved
-    /// before. In place of a deleted one stands its point.
-    std::map<std::uint32_t, std::uint32_t> numbers;
-  };
-  Departures departures;
-
   // ---- Files, opened when they are needed and then until the job is closed
 
   std::string path(int number) const;
@@ -176,6 +154,8 @@ public:
   Status changeIfThere(int number);
   /// For what the engine does not take back: called when the call fails, the last one first.
   void onFailure(std::function<void()> undo);
+  /// Called when the outermost call ends well, before anything of it is kept: it can still fail.
+  void beforeEnd(std::function<Status()> action);
   /// Called when the outermost call has succeeded and, at security level low, reached the disk.
   void afterwards(std::function<void()> action);
   /// Takes back all calls under way, whoever holds them. For the end of the library.

@@ -32,9 +32,6 @@ struct Library {
   /// keep the two apart. Nothing here is used, nor ever destroyed; the handles stay taken.
   std::vector<std::unique_ptr<Job>>& jobsOfParent = *new std::vector<std::unique_ptr<Job>>;
   std::uint32_t process = 0;  // that has opened the jobs
-  /// The corners of features follow these coordinates. Those who know features fill this in at the
-  /// start.
-  Status (*moveCorners)(Job& job, const Job::Departures& departures) = nullptr;
 
   Job* findJob(short handle);
   /// An open job by its directory and file name.

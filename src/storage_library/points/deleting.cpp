@@ -1,4 +1,5 @@
 // Deleting points. A record stays as long as it holds the other one of its two parts.
+#include "storage_library/points/departures.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/references.h"
@@ -61,7 +62,7 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
       job.memory<FormerNumbers>().now[record.number] = stored.coord.APntNum;
     }
     if (hasCorners(record)) {
-      job.departures.numbers[record.number] = stored.coord.APntNum;
+      departuresOf(job).numbers[record.number] = stored.coord.APntNum;
     }
     job.file(pointFile).currentRecord = record.number;
     status = KV7_DeleteCurrent(job, pointClass());

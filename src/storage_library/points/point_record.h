@@ -6,7 +6,6 @@
 #include <surveyjob/geometry.h>
 
 #include <cstdint>
-#include <map>
 #include <string>
 
 #include "storage_library/jobs/spatial_index.h"
@@ -33,12 +32,6 @@ inline bool isFlagged(const KV7_PNTINFO& info, std::uint16_t flag) {
 inline bool hasCorners(StoredRecord& record) {
   return record.as<PointRecord>().named.size != 0;
 }
-
-/// Numbers that lines may still name which were read earlier, and what corners name instead: those
-/// of deleted coordinates, and of points whose corners have gone along with a coordinate.
-struct FormerNumbers {
-  std::map<std::uint32_t, std::uint32_t> now;
-};
 
 inline void cutId(KV7_PNTINFO& info) {
   const std::string id = idOf(info.PointID);

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "storage_library/points/departures.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/key_run.h"
@@ -295,10 +296,11 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   }
   if (status == Status::ok && moves) {
     const std::uint32_t left = before.coord.APntNum;
-    job.departures.numbers[left] = leavesHome ? leftPoint : left;
-    job.departures.points.emplace(number, left);
+    Departures& departures = departuresOf(job);
+    departures.numbers[left] = leavesHome ? leftPoint : left;
+    departures.points.emplace(number, left);
     if (hasCorners(record)) {
-      job.departures.numbers.emplace(number, number);
+      departures.numbers.emplace(number, number);
     }
   }
   return status;
