@@ -17,6 +17,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <new>
+#include <type_traits>
 
 #include "storage_library/jobs/job.h"
 #include "storage_library/jobs/spatial_index.h"
@@ -37,6 +38,30 @@ inline Status statusOf(GMP::ResultT result) {
   return result >= 0                  ? Status::ok
          : result == GMP::OutOfMemory ? Status::noMemory
                                       : Status::invalidData;
+}
+
+inline constexpr int notOfferedType = 7;
+
+/// Calls `[&]<class Geometry>() { ... }` for the class that a type of geometry has; for void when
+/// no feature can have it.
+template <class Action>
+auto forClassOf(int type, Action action) {
+  switch (type) {
+    case GMP::GeometryBaseC::Point:
+      return action.template operator()<GMP::Point3DC>();
+    case GMP::GeometryBaseC::Multipoint:
+      return action.template operator()<GMP::MultipointC>();
+    case GMP::GeometryBaseC::Polyline2D:
+      return action.template operator()<GMP::Polyline2DC>();
+    case GMP::GeometryBaseC::Polyline3D:
+      return action.template operator()<GMP::Polyline3DC>();
+    case GMP::GeometryBaseC::Area2D:
+      return action.template operator()<GMP::Area2DC>();
+    case GMP::GeometryBaseC::TerrainModel:
+      return action.template operator()<GMP::TerrainModelC>();
+    default:
+      return action.template operator()<void>();
+  }
 }
 
 /// What a geometry has in X24.

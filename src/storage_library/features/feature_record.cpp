@@ -101,18 +101,10 @@ short KV7_FEATURE::SetGeometry(const GMP::GeometryBaseC* geometry) {
     return KV7_INVALID_DATA;
   }
   if (geometry) {
-    switch (static_cast<int>(geometry->GetGeometryType())) {
-      case GMP::GeometryBaseC::Point:
-      case GMP::GeometryBaseC::Multipoint:
-      case GMP::GeometryBaseC::Polyline2D:
-      case GMP::GeometryBaseC::Polyline3D:
-      case GMP::GeometryBaseC::Area2D:
-      case GMP::GeometryBaseC::TerrainModel:
-        break;
-      case 7:
-        return KV7_NOT_OFFERED;
-      default:
-        return KV7_INVALID_DATA;
+    const int type = geometry->GetGeometryType();
+    if (!surveyjob::storage::forClassOf(
+            type, []<class Geometry>() { return !std::is_void_v<Geometry>; })) {
+      return type == surveyjob::storage::notOfferedType ? KV7_NOT_OFFERED : KV7_INVALID_DATA;
     }
   }
   data_->geometry = const_cast<GMP::GeometryBaseC*>(geometry);

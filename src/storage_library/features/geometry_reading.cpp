@@ -41,22 +41,13 @@ using Manager = GeometryParts::Manager;
 
 /// An empty geometry of a stored type; null: there is no such type.
 GMP::GeometryC* makeGeometry(std::int16_t type) {
-  switch (type) {
-    case GMP::GeometryBaseC::Point:
-      return made(new GMP::Point3DC);
-    case GMP::GeometryBaseC::Multipoint:
-      return made(new GMP::MultipointC);
-    case GMP::GeometryBaseC::Polyline2D:
-      return made(new GMP::Polyline2DC);
-    case GMP::GeometryBaseC::Polyline3D:
-      return made(new GMP::Polyline3DC);
-    case GMP::GeometryBaseC::Area2D:
-      return made(new GMP::Area2DC);
-    case GMP::GeometryBaseC::TerrainModel:
-      return made(new GMP::TerrainModelC);
-    default:
+  return forClassOf(type, []<class Geometry>() -> GMP::GeometryC* {
+    if constexpr (std::is_void_v<Geometry>) {
       return nullptr;
-  }
+    } else {
+      return made(new Geometry);
+    }
+  });
 }
 
 /// Loads the segments, or the manager that names their parts.
@@ -117,7 +108,6 @@ Status StoredGeometry::read(Job& job, std::uint32_t feature, const Part& stored,
   if (!storedType(stored, type)) {
     return Status::invalidData;
   }
-  constexpr std::int16_t notOfferedType = 7;
   if (type == notOfferedType) {
     return Status::notOffered;
   }

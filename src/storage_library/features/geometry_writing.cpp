@@ -67,40 +67,29 @@ Status storeTerrain(Job& job, GMP::TerrainModelC& model, GeometryParts& parts) {
 }
 
 GMP::QuadTreeObjectC::TypeT typeOnMap(GMP::GeometryBaseC::TypeT type) {
-  switch (type) {
-    case GMP::GeometryBaseC::Point:
-      return GMP::QuadTreeObjectC::Point;
-    case GMP::GeometryBaseC::Multipoint:
-      return GMP::QuadTreeObjectC::Multipoint;
-    case GMP::GeometryBaseC::Polyline2D:
-    case GMP::GeometryBaseC::Polyline3D:
-      return GMP::QuadTreeObjectC::Line;
-    case GMP::GeometryBaseC::Area2D:
-      return GMP::QuadTreeObjectC::Area;
-    default:
-      return GMP::QuadTreeObjectC::Undefined;
-  }
+  return forClassOf(type, []<class Geometry>() {
+    using enum GMP::QuadTreeObjectC::TypeT;
+    return std::is_same_v<Geometry, GMP::Point3DC>         ? Point
+           : std::is_same_v<Geometry, GMP::MultipointC>    ? Multipoint
+           : std::is_base_of_v<GMP::Polyline2DC, Geometry> ? Line
+           : std::is_same_v<Geometry, GMP::Area2DC>        ? Area
+                                                           : Undefined;
+  });
 }
 
 }  // namespace
 
 SegmentLists::SegmentLists(const GMP::GeometryBaseC& geometry) {
   auto& own = const_cast<GMP::GeometryBaseC&>(geometry);
-  switch (geometry.GetGeometryType()) {
-    case GMP::GeometryBaseC::Polyline2D:
-      lists_[size_++] = &static_cast<GMP::Polyline2DC&>(own);
-      break;
-    case GMP::GeometryBaseC::Polyline3D:
-      lists_[size_++] = &static_cast<GMP::Polyline3DC&>(own);
-      alignment_ = static_cast<GMP::Polyline3DC&>(own).GetVerticalAlignment();
+  forClassOf(geometry.GetGeometryType(), [&]<class Geometry>() {
+    if constexpr (std::is_base_of_v<GMP::SegmentCollectionC, Geometry>) {
+      lists_[size_++] = &static_cast<Geometry&>(own);
+    }
+    if constexpr (std::is_same_v<Geometry, GMP::Polyline3DC>) {
+      alignment_ = static_cast<Geometry&>(own).GetVerticalAlignment();
       lists_[size_++] = alignment_.get();
-      break;
-    case GMP::GeometryBaseC::Area2D:
-      lists_[size_++] = &static_cast<GMP::Area2DC&>(own);
-      break;
-    default:
-      break;
-  }
+    }
+  });
 }
 
 void GeometryParts::remove(Job& job) const {

@@ -18,6 +18,21 @@ Vertex madeVertex(Vertex vertex) {
   return vertex;
 }
 
+void changeVertices(GMP::Point3DC& point, const geometry::Access::ChangeVertex& change) {
+  change(point.GetVertex());
+}
+void changeVertices(GMP::MultipointC& group, const geometry::Access::ChangeVertex& change) {
+  for (std::uint32_t i = 0; i < group.GetPointCount(); ++i) {
+    const Vertex point = madeVertex(group.GetPoint(i));
+    change(point->GetVertex());
+    (void)group.UpdatePoint(i, *point);
+  }
+}
+void changeVertices(GMP::SegmentCollectionC& segments,
+                    const geometry::Access::ChangeVertex& change) {
+  geometry::Access::changeVertices(segments, change);
+}
+
 /// What corners name instead of a number that a line was read with.
 std::uint32_t present(Job& job, std::uint32_t number) {
   const auto& numbers = job.memory<FormerNumbers>().now;
@@ -156,62 +171,39 @@ Status updateLockedGeometry(Job& job, GMP::MultipointC& group) {
   return points.status();
 }
 
+Status updateLockedGeometry(Job& job, GMP::Point3DC& point) {
+  SurveyPoints points(job, nullptr);
+  GMP::Point3DC now;
+  const Status status = points.read(static_cast<std::uint32_t>(point.GetVertex().GetID()), now);
+  if (status == Status::ok && now.GetSpatialReference()) {
+    point = now;
+  }
+  return status;
+}
+
 Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry) {
-  if (auto* point = dynamic_cast<GMP::Point3DC*>(&geometry)) {
-    SurveyPoints points(job, nullptr);
-    GMP::Point3DC now;
-    const Status status = points.read(static_cast<std::uint32_t>(point->GetVertex().GetID()), now);
-    if (status == Status::ok && now.GetSpatialReference()) {
-      *point = now;
+  return forClassOf(geometry.GetGeometryType(), [&]<class Geometry>() {
+    if constexpr (std::is_void_v<Geometry> || std::is_same_v<Geometry, GMP::TerrainModelC>) {
+      return Status::notFound;
+    } else {
+      return updateLockedGeometry(job, static_cast<Geometry&>(geometry));
     }
-    return status;
-  }
-  if (auto* group = dynamic_cast<GMP::MultipointC*>(&geometry)) {
-    return updateLockedGeometry(job, *group);
-  }
-  if (auto* line = dynamic_cast<GMP::Polyline2DC*>(&geometry)) {
-    return updateLockedGeometry(job, *line);
-  }
-  if (auto* area = dynamic_cast<GMP::Area2DC*>(&geometry)) {
-    return updateLockedGeometry(job, *area);
-  }
-  return Status::notFound;
+  });
 }
 
 GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
                                               const geometry::Access::ChangeVertex& change) {
-  GMP::RefCountPtrC<GMP::GeometryBaseC> copy;
-  switch (geometry->GetGeometryType()) {
-    case GMP::GeometryBaseC::Point: {
-      auto* const point = made(new GMP::Point3DC(static_cast<GMP::Point3DC&>(*geometry)));
-      copy = point;
-      change(point->GetVertex());
-      return copy;
-    }
-    case GMP::GeometryBaseC::Multipoint: {
-      auto* const group = made(new GMP::MultipointC(static_cast<GMP::MultipointC&>(*geometry)));
-      copy = group;
-      for (std::uint32_t i = 0; i < group->GetPointCount(); ++i) {
-        const Vertex point = madeVertex(group->GetPoint(i));
-        change(point->GetVertex());
-        (void)group->UpdatePoint(i, *point);
-      }
-      return copy;
-    }
-    case GMP::GeometryBaseC::Polyline2D:
-      copy = made(new GMP::Polyline2DC(static_cast<GMP::Polyline2DC&>(*geometry)));
-      break;
-    case GMP::GeometryBaseC::Polyline3D:
-      copy = made(new GMP::Polyline3DC(static_cast<GMP::Polyline3DC&>(*geometry)));
-      break;
-    case GMP::GeometryBaseC::Area2D:
-      copy = made(new GMP::Area2DC(static_cast<GMP::Area2DC&>(*geometry)));
-      break;
-    default:
+  using Result = GMP::RefCountPtrC<GMP::GeometryBaseC>;
+  return forClassOf(geometry->GetGeometryType(), [&]<class Geometry>() -> Result {
+    if constexpr (std::is_void_v<Geometry> || std::is_same_v<Geometry, GMP::TerrainModelC>) {
       return geometry;
-  }
-  geometry::Access::changeVertices(*SegmentLists(*copy)[0], change);
-  return copy;
+    } else {
+      const GMP::RefCountPtrC<Geometry> copy =
+          made(new Geometry(static_cast<Geometry&>(*geometry)));
+      changeVertices(*copy, change);
+      return copy;
+    }
+  });
 }
 
 GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(

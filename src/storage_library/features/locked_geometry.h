@@ -16,6 +16,7 @@ constexpr std::uint32_t isLocked = 4;  // in the status of a feature
 /// notFound: a single point that is gone, or a terrain model, which has no survey points. Both stay
 /// as they are.
 Status updateLockedGeometry(Job& job, GMP::GeometryBaseC& geometry);
+Status updateLockedGeometry(Job& job, GMP::Point3DC& point);
 /// Points that are gone leave the group.
 Status updateLockedGeometry(Job& job, GMP::MultipointC& group);
 Status updateLockedGeometry(Job& job, GMP::Polyline2DC& line);
