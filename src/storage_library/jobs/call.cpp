@@ -1,7 +1,6 @@
 #include "storage_library/jobs/call.h"
 
 #include <algorithm>
-#include <iterator>
 #include <new>
 #include <random>
 #include <utility>
@@ -34,14 +33,17 @@ std::uint32_t markCommits(const Job& job) {
 }
 
 template <class List>
-void moveBehind(List& to, List& from) {
-  std::ranges::move(from, std::back_inserter(to));
+void shorten(List& list, std::size_t size) {
+  list.erase(list.begin() + static_cast<std::ptrdiff_t>(size), list.end());
 }
 
 }  // namespace
 
 Call::Call(Job& job)
-    : job_(job), outer_(job.call_), lastModificationTime_(job.project.lastModificationTime) {
+    : job_(job),
+      outer_(job.call_),
+      lastModificationTime_(job.project.lastModificationTime),
+      before_(job.actions_.sizes()) {
   job.call_ = this;
 }
 
@@ -88,22 +90,6 @@ Status Call::change(int number) {
   return status;
 }
 
-void Call::beforeEnd(std::function<Status()> action) {
-  if (outer_) {
-    outer_->beforeEnd(std::move(action));
-  } else {
-    last_.push_back(std::move(action));
-  }
-}
-
-void Call::afterwards(std::function<void()> action) {
-  later_.push_back(std::move(action));
-}
-
-void Call::onFailure(std::function<void()> undo) {
-  undos_.push_back(std::move(undo));
-}
-
 // ---- The end
 
 Status Call::end(Status result) {
@@ -130,7 +116,7 @@ Status Call::end(Status result) {
   if (result != Status::ok) {
     if (mayFail) {  // and no later read tries again
       result = Status::ok;
-      undos_.clear();
+      shorten(job_.actions_.onFailure, before_.onFailure);
     }
     takeBack();
     return result;
@@ -138,37 +124,26 @@ Status Call::end(Status result) {
   isEnded_ = true;
   job_.call_ = outer_;
   if (!outer_) {
-    try {
-      moveBehind(job_.later_, later_);
-    } catch (const std::bad_alloc&) {  // everything is kept; this costs some room at most
-    }
+    shorten(job_.actions_.onFailure, before_.onFailure);
     job_.doWhatIsLater();
   }
   return result;
 }
 
-// All memory first: once a bracket has ended, its changes are the outer call's.
 void Call::handToOuter() {
-  const auto makeRoom = [](auto& list, std::size_t more) {
-    if (list.capacity() - list.size() < more) {
-      list.reserve(2 * list.size() + more);
-    }
-  };
-  makeRoom(outer_->undos_, undos_.size());
-  makeRoom(outer_->later_, later_.size());
   for (const std::unique_ptr<Change>& change : changes_) {
     (void)change->bracket.keep();  // an inner one only ends
   }
-  moveBehind(outer_->undos_, undos_);
-  moveBehind(outer_->later_, later_);
   outer_->hasDescriptor_ |= hasDescriptor_;
 }
 
 Status Call::commit() {
-  for (const auto& action : std::exchange(last_, {})) {
+  if (!job_.actions_.beforeEnd.empty()) {
     const Exported exported;  // a frame ends outside of any
-    if (const Status status = action(); status != Status::ok) {
-      return status;
+    for (const auto& action : std::exchange(job_.actions_.beforeEnd, {})) {
+      if (const Status status = action(); status != Status::ok) {
+        return status;
+      }
     }
   }
   if (changes_.empty() && !hasDescriptor_) {
@@ -245,15 +220,22 @@ void Call::takeBack() noexcept {
     (*change)->bracket.takeBack();
   }
   job_.call_ = outer_;
-  last_.clear();
-  for (auto undo = undos_.rbegin(); undo != undos_.rend(); ++undo) {
+  shorten(job_.actions_.beforeEnd, before_.beforeEnd);
+  shorten(job_.actions_.afterwards, before_.afterwards);
+  // What an undo asks for in turn comes behind them, and is the outer call's.
+  auto& undos = job_.actions_.onFailure;
+  const std::size_t end = undos.size();
+  for (std::size_t i = end; i > before_.onFailure; --i) {
+    const std::function<void()> undo = std::move(undos[i - 1]);
     try {
       Call call(job_);
-      (*undo)();
+      undo();
       (void)call.end(Status::ok);
     } catch (...) {  // nothing more can be done; what is derived is marked for its next use
     }
   }
+  undos.erase(undos.begin() + static_cast<std::ptrdiff_t>(before_.onFailure),
+              undos.begin() + static_cast<std::ptrdiff_t>(end));
   job_.project.lastModificationTime = lastModificationTime_;
 }
 

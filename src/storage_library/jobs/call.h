@@ -16,7 +16,7 @@
 // end in the reverse order of their beginning.
 #pragma once
 
-#include <functional>
+#include <memory>
 #include <vector>
 
 #include "storage_library/jobs/job.h"
@@ -39,12 +39,6 @@ public:
   Status change(int number);
   /// The job's descriptor is to reach the control file with the other changes.
   void changeDescriptor() { hasDescriptor_ = true; }
-  void onFailure(std::function<void()> undo);
-  /// What is done when the outermost call ends well, before anything of it is kept.
-  void beforeEnd(std::function<Status()> action);
-  /// What is done when the outermost call has succeeded and none of its changes waits for the disk.
-  /// It can't fail the call any more.
-  void afterwards(std::function<void()> action);
   /// Whether this call, or one around it, has begun to change a file.
   bool holds(int number) const;
 
@@ -68,9 +62,7 @@ private:
   Call* outer_;
   double lastModificationTime_;
   std::vector<std::unique_ptr<Change>> changes_;
-  std::vector<std::function<void()>> undos_;
-  std::vector<std::function<Status()>> last_;  // of the outermost call
-  std::vector<std::function<void()>> later_;
+  const Job::Actions::Sizes before_;  // the actions behind are this call's
   bool hasDescriptor_ = false;
   bool mayWait_ = true;  // at security level low
   bool isEnded_ = false;

@@ -442,7 +442,7 @@ bool Job::wasMediumOut() const {
 // What waits in several files belongs together: where one can't take it, none may.
 void Job::dropWaiting() {
   std::ranges::for_each(files_, IDX_DropWaiting);
-  later_.clear();
+  actions_.afterwards.clear();
   ++losses;
 }
 
@@ -543,27 +543,27 @@ Status Job::changeIfThere(int number) {
 
 void Job::onFailure(std::function<void()> undo) {
   if (call_) {
-    call_->onFailure(std::move(undo));
+    actions_.onFailure.push_back(std::move(undo));
   }
 }
 
 void Job::beforeEnd(std::function<Status()> action) {
   if (call_) {
-    call_->beforeEnd(std::move(action));
+    actions_.beforeEnd.push_back(std::move(action));
   }
 }
 
 void Job::afterwards(std::function<void()> action) {
   if (call_) {
-    call_->afterwards(std::move(action));
+    actions_.afterwards.push_back(std::move(action));
   }
 }
 
 void Job::doWhatIsLater() noexcept {
-  if (later_.empty() || std::ranges::any_of(files_, IDX_HasWaiting)) {
+  if (actions_.afterwards.empty() || std::ranges::any_of(files_, IDX_HasWaiting)) {
     return;
   }
-  for (const auto& action : std::exchange(later_, {})) {
+  for (const auto& action : std::exchange(actions_.afterwards, {})) {
     try {
       action();
     } catch (...) {  // this costs some room at most

@@ -192,7 +192,18 @@ private:
   GMP::RefCountPtrC<GMP::DataFileC> geometry_;
   std::unique_ptr<SpatialIndex> spatialIndex_;
   Call* call_ = nullptr;
-  std::vector<std::function<void()>> later_;  // see afterwards
+  /// What calls under way have asked for. Of `afterwards` also what waits for the disk.
+  struct Actions {
+    struct Sizes {
+      std::size_t onFailure, beforeEnd, afterwards;
+    };
+    Sizes sizes() const { return {onFailure.size(), beforeEnd.size(), afterwards.size()}; }
+
+    std::vector<std::function<void()>> onFailure;
+    std::vector<std::function<Status()>> beforeEnd;
+    std::vector<std::function<void()>> afterwards;
+  };
+  Actions actions_;
 };
 
 using JobBody = Status (*)(void* body, Job& job);

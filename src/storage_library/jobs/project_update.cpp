@@ -132,7 +132,7 @@ void setDescriptor(Job& job, const KV7_PROJECT& descriptor) {
 /// Inside a frame it reaches the control file with the frame, or never.
 Status changeDescriptor(Job& job, const KV7_PROJECT& descriptor) {
   Call call(job);
-  call.onFailure([&job, before = job.project] { setDescriptor(job, before); });
+  job.onFailure([&job, before = job.project] { setDescriptor(job, before); });
   setDescriptor(job, descriptor);
   call.changeDescriptor();
   return call.end(Status::ok);
