@@ -24,7 +24,7 @@ GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
 }
 
 /// The index along which all classes of points are read.
-void setIndex(ForEachClass<Reading>& readings, std::uint16_t index) {
+void setIndex(Readings& readings, std::uint16_t index) {
   using enum KV7_RECTYPE;
   readings[PointInfo].index = readings[Coordinate].index = readings[Point].index = index;
 }
@@ -54,7 +54,7 @@ public:
   void keep() { isKept_ = true; }
 
 private:
-  ForEachClass<Reading>& readings_;
+  Readings& readings_;
   const std::uint16_t before_;
   bool isKept_ = false;
 };

@@ -272,13 +272,6 @@ bool hasCode(Job& job, std::uint8_t ownerType, std::uint32_t owner,
   return false;
 }
 
-std::shared_ptr<RecordFilters>& sharedFiltersOf(Job& job) {
-  struct Filters {
-    std::shared_ptr<RecordFilters> inUse = std::make_shared<RecordFilters>();
-  };
-  return job.memory<Filters>().inUse;
-}
-
 }  // namespace surveyjob::storage
 
 // ---- Exported

@@ -40,7 +40,12 @@ struct RecordFilters {
 };
 
 /// The filters of a job, all off at first. Others may take their place for a while.
-std::shared_ptr<RecordFilters>& sharedFiltersOf(Job& job);
+struct SharedFilters {
+  std::shared_ptr<RecordFilters> inUse = std::make_shared<RecordFilters>();
+};
+inline std::shared_ptr<RecordFilters>& sharedFiltersOf(Job& job) {
+  return job.memory<SharedFilters>().inUse;
+}
 inline RecordFilters& filtersOf(Job& job) {
   return *sharedFiltersOf(job);
 }

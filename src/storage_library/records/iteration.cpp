@@ -32,9 +32,8 @@ bool findPointOfId(Job& job, const KV7_PNTINFO& point, std::uint32_t number) {
 // Whether a structure is what was read last, and nothing has changed since: then its index may
 // still stand there. The number alone does not tell: the record may have got another key, and
 // another iteration may have met it there.
-bool isLastDelivery(Job& job, const RecordClass& row, const void* structure,
-                    const KV7_ITERATORSTATE* state) {
-  const Reading::Delivery& last = readingsOf(job)[row.id].last;
+bool isLastDelivery(Job& job, const RecordClass& row, const Reading::Delivery& last,
+                    const void* structure, const KV7_ITERATORSTATE* state) {
   if (last.index != state->index || last.iteration != state ||
       last.changeMark != IDX_GetChangeMark(job.file(row))) {
     return false;
@@ -91,19 +90,14 @@ void checkGap(Job& job, const RecordClass& row, std::uint32_t number, int index,
 
 }  // namespace
 
-ForEachClass<Reading>& surveyjob::storage::readingsOf(Job& job) {
-  struct Readings : ForEachClass<Reading> {
-    Readings() {
-      for (const RecordClass& row : recordClasses()) {
-        (*this)[row.id].index = row.firstIndex;
-      }
-    }
-  };
-  return job.memory<Readings>();
+Readings::Readings() {
+  for (const RecordClass& row : recordClasses()) {
+    (*this)[row.id].index = row.firstIndex;
+  }
 }
 
 void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {
-  ForEachClass<Reading>& readings = readingsOf(job);
+  Readings& readings = readingsOf(job);
   readings[row.id].index = index;
   if (isCoordinateSystem(row)) {
     readings[KV7_RECTYPE::LocalGridModel].index = index;
@@ -148,8 +142,9 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   if (!state || (state->recordNumber == 0 && state->index == 0)) {
     return Status::ok;
   }
+  Readings& readings = readingsOf(job);
   if (state->recordNumber == 0 || state->index == mapIndex) {
-    currentIndex(job, id) = state->index;
+    readings[id].index = state->index;
     return Status::ok;
   }
   if (job.open(job.fileOf(*row)) != Status::ok) {
@@ -162,18 +157,20 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
       row->file == pointFile ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
   const bool isPointById = point && index == pointIdIndex;
   const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
-  if (isLastDelivery(job, whole, structure, state) && IDX_StandsOnRecord(file, index, number)) {
-    currentIndex(job, id) = state->index;
+  Reading::Delivery& last = readings[whole.id].last;
+  if (isLastDelivery(job, whole, last, structure, state) &&
+      IDX_StandsOnRecord(file, index, number)) {
+    readings[id].index = state->index;
     file.currentRecord = number;
     return Status::ok;
   }
-  readingsOf(job)[whole.id].last.index = 0;  // the next one is found from a key
-  IDX_KEY key;                               // of a record number: an empty text
+  last.index = 0;  // the next one is found from a key
+  IDX_KEY key;     // of a record number: an empty text
   key.length = 1;
   if (index != IDX_RECORDS && !findKey(job, whole, structure, index, key)) {
     return Status::notFound;
   }
-  currentIndex(job, id) = state->index;
+  readings[id].index = state->index;
   if (!isAtEntry(IDX_SetPosition(file, index, key.bytes, number))) {
     if (isPointById && point->coord.PntNum == 0) {
       if (findPointOfId(job, point->info, number)) {

@@ -17,7 +17,12 @@ struct Reading {
     RecordBuffer structure;  // up to its first part
   } last;
 };
-ForEachClass<Reading>& readingsOf(Job& job);
+struct Readings : ForEachClass<Reading> {
+  Readings();
+};
+inline Readings& readingsOf(Job& job) {
+  return job.memory<Readings>();
+}
 
 /// The index on which reading a class in sequence steps.
 inline std::uint16_t& currentIndex(Job& job, KV7_RECTYPE id) {
