@@ -176,11 +176,10 @@ bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
   return true;
 }
 
-void finish(Job& job, int index, KV7_SEQUENCE sequence, const StoredRecord& record,
-            KV7_ITERATORSTATE& state) {
-  const auto place = static_cast<std::uint16_t>(index);
-  rememberDelivery(job, pointClass(), record, place, sequence, state);
-  state = {.recordNumber = record.number, .index = place, .search = 0};
+void finish(Job& job, KV7_SEQUENCE sequence, const StoredRecord& record, KV7_ITERATORSTATE& state) {
+  Reading& reading = readingsOf(job)[KV7_RECTYPE::Point];
+  rememberDelivery(job, pointClass(), reading, record, sequence, state);
+  state = {.recordNumber = record.number, .index = reading.index, .search = 0};
   lastDirection(job) = sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence);
 }
 
@@ -229,7 +228,7 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
     }
   }
   if (isDelivered(status)) {
-    finish(job, key->index, KV7_SEQUENCE::Current, record, state);
+    finish(job, KV7_SEQUENCE::Current, record, state);
     indexChange.keep();
     return status;
   }
@@ -260,7 +259,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
   }
 
   const IDX_KEY* border = nullptr;
-  if (!findBorderKey(job, pointClass(), index, border)) {
+  if (!findBorderKey(job, pointClass(), index, filtersOf(job).border, border)) {
     return status;
   }
   if (border) {
@@ -298,7 +297,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
     status = status == Status::notFound ? Status::noMoreRecords : status;
   }
   if (isDelivered(status)) {
-    finish(job, index, sequence, record, state);
+    finish(job, sequence, record, state);
     indexChange.keep();
   }
   return status;

@@ -115,10 +115,10 @@ void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::
   }
 }
 
-void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row,
-                                          const StoredRecord& record, std::uint16_t index,
-                                          KV7_SEQUENCE sequence, const KV7_ITERATORSTATE& from) {
-  Reading::Delivery& delivery = readingsOf(job)[row.id].last;
+void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row, Reading& reading,
+                                          const StoredRecord& record, KV7_SEQUENCE sequence,
+                                          const KV7_ITERATORSTATE& from) {
+  auto& [index, delivery] = reading;
   if (delivery.index == 0) {
     checkEntry(job, row, record, index);
   }

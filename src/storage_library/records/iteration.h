@@ -33,8 +33,9 @@ void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index);
 
 /// Lets an iteration that goes on from this record find its place at once. ReadFailure when it
 /// would go in circles, since the index is damaged. `from`: where the iteration stood before.
-void rememberDelivery(Job& job, const RecordClass& row, const StoredRecord& record,
-                      std::uint16_t index, KV7_SEQUENCE sequence, const KV7_ITERATORSTATE& from);
+void rememberDelivery(Job& job, const RecordClass& row, Reading& reading,
+                      const StoredRecord& record, KV7_SEQUENCE sequence,
+                      const KV7_ITERATORSTATE& from);
 
 }  // namespace surveyjob::storage
 

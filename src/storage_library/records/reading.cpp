@@ -30,9 +30,9 @@ Status fetch(Job& job, const RecordClass& row, bool withParts, StoredRecord& rec
   return status == Status::ok || status == Status::noMemory ? status : Status::noMoreRecords;
 }
 
-Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const IDX_KEY* border) {
+Status stepWithin(Job& job, const RecordClass& row, int index, KV7_SEQUENCE sequence,
+                  const IDX_KEY* border) {
   IDX_FILE& file = job.file(row);
-  const int index = currentIndex(job, row.id);
   const bool isAtEnd = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
   const auto move = static_cast<IDX_MOVE>(onwards(sequence));
   EngineStatus status = isAtEnd && border ? goToBorder(file, index, *border, sequence)
@@ -53,9 +53,9 @@ Status stepWithin(Job& job, const RecordClass& row, KV7_SEQUENCE sequence, const
   return Status::notFound;
 }
 
-/// Goes to the record that the sequence asks for.
-Status position(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
-                KV7_SEQUENCE sequence, const IDX_KEY* border) {
+/// Goes to the record that the sequence asks for. The state may bring another index.
+Status position(Job& job, const RecordClass& row, const std::uint16_t& index, const void* last,
+                const KV7_ITERATORSTATE* state, KV7_SEQUENCE sequence, const IDX_KEY* border) {
   IDX_FILE& file = job.file(row);
   if (state) {
     // A record that is gone leaves a gap, from which the next step goes on.
@@ -67,8 +67,7 @@ Status position(Job& job, const RecordClass& row, const void* last, const KV7_IT
     } else if (file.currentRecord == IDX_NONE) {
       (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
     }
-    const bool isInside =
-        !border || IDX_StandsOnKey(file, currentIndex(job, row.id), border->bytes);
+    const bool isInside = !border || IDX_StandsOnKey(file, index, border->bytes);
     return isInside && standsOnClass(job, row) ? Status::ok : Status::notFound;
   }
   if (state && state->recordNumber == 0) {  // nothing was delivered yet
@@ -76,15 +75,15 @@ Status position(Job& job, const RecordClass& row, const void* last, const KV7_IT
                : sequence == KV7_SEQUENCE::Previous ? KV7_SEQUENCE::Last
                                                     : sequence;
   }
-  return stepWithin(job, row, sequence, border);
+  return stepWithin(job, row, index, sequence, border);
 }
 
 }  // namespace
 
 namespace surveyjob::storage {
 
-bool findBorderKey(Job& job, const RecordClass& row, int index, const IDX_KEY*& key) {
-  Border* const border = filtersOf(job).border;
+bool findBorderKey(Job& job, const RecordClass& row, int index, Border* border,
+                   const IDX_KEY*& key) {
   if (border && border->key.length == 0) {
     const KeyRun run(job, row, index, border->structure, border->length);
     if (!run.key()) {
@@ -117,28 +116,28 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
               KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
               const IDX_KEY* border) {
   IDX_FILE& file = job.file(row);
-  if (position(job, row, last, state, sequence, border) != Status::ok) {
+  const std::uint16_t& index = currentIndex(job, row.id);
+  if (position(job, row, index, last, state, sequence, border) != Status::ok) {
     return Status::noMoreRecords;
   }
-  const RecordFilters& filters = filtersOf(job);
   const FilterRules* filter = recordRules(row.id).filter;
-  if (filter && !filter->isOn(filters)) {
+  const RecordFilters* const filters = filter ? &filtersOf(job) : nullptr;
+  if (filter && !filter->isOn(*filters)) {
     filter = nullptr;
   }
-  const int index = currentIndex(job, row.id);
   ScanCounter counter(scanAllowance);
   bool isUsedUp = false;
   for (;;) {
     // The current record may be read without its index standing on it.
     if (!filter || sequence == KV7_SEQUENCE::Current ||
-        filter->acceptsKey(filters, index, IDX_CurrentKey(file, index))) {
+        filter->acceptsKey(*filters, index, IDX_CurrentKey(file, index))) {
       const Status status = fetch(job, row, true, record);
       if (status == Status::noMemory ||
           (status == Status::ok && (!filter || filter->accepts(job, record)))) {
         return status;
       }
     } else if (filter->endsAt &&
-               filter->endsAt(filters, index, IDX_CurrentKey(file, index), onwards(sequence))) {
+               filter->endsAt(*filters, index, IDX_CurrentKey(file, index), onwards(sequence))) {
       return Status::noMoreRecords;
     }
     isUsedUp |= counter.isUsedUp();
@@ -150,7 +149,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
     }
     // A damaged record must not hide those behind it.
     if (sequence == KV7_SEQUENCE::Current ||
-        stepWithin(job, row, onwards(sequence), border) != Status::ok) {
+        stepWithin(job, row, index, onwards(sequence), border) != Status::ok) {
       return Status::noMoreRecords;
     }
   }
@@ -165,25 +164,25 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
     return status == Status::noFile ? Status::noMoreRecords : status;
   }
   const IDX_KEY* border = nullptr;
-  if (!findBorderKey(job, row, state.index, border)) {
+  if (!findBorderKey(job, row, state.index, filtersOf(job).border, border)) {
     return Status::noMoreRecords;
   }
   std::optional<IDX_READBRACKET> reading;
   if (job.file(row).mode() != 'E') {
     reading.emplace(job.file(row));
   }
-  std::uint16_t& index = currentIndex(job, row.id);
-  const std::uint16_t indexBefore = index;
+  Reading& place = readingsOf(job)[row.id];
+  const std::uint16_t indexBefore = place.index;
   const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record, border);
   if (isDelivered(status)) {
-    rememberDelivery(job, row, record, index, sequence, state);
+    rememberDelivery(job, row, place, record, sequence, state);
     state.recordNumber = record.number;
-    state.index = index;
-    if (index != indexBefore) {
-      setCurrentIndex(job, row, index);
+    state.index = place.index;
+    if (place.index != indexBefore) {
+      setCurrentIndex(job, row, place.index);
     }
   } else {
-    index = indexBefore;
+    place.index = indexBefore;
   }
   return status;
 }
@@ -201,5 +200,5 @@ Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
 }  // namespace surveyjob::storage
 
 Status KV7_StepByIndex(Job& job, const RecordClass& row, KV7_SEQUENCE sequence) {
-  return stepWithin(job, row, sequence, nullptr);
+  return stepWithin(job, row, currentIndex(job, row.id), sequence, nullptr);
 }

@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-#include "storage_library/records/stored_record.h"
+#include "storage_library/records/filters.h"
 
 namespace surveyjob::storage {
 
@@ -42,9 +42,10 @@ constexpr bool isDelivered(Status status) {
   return status == Status::ok || status == Status::scanAllowanceUsed;
 }
 
-/// The key of the filters' border in an index of the class's file; null when reading has no border.
-/// False: no record can have such a key.
-bool findBorderKey(Job& job, const RecordClass& row, int index, const IDX_KEY*& key);
+/// The key of a border in an index of the class's file; null without a border. False: no record can
+/// have such a key.
+bool findBorderKey(Job& job, const RecordClass& row, int index, Border* border,
+                   const IDX_KEY*& key);
 /// Goes to the first or the last entry with this key.
 engine::Status goToBorder(IDX_FILE& file, int index, const IDX_KEY& key, KV7_SEQUENCE sequence);
 
