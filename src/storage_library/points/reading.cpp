@@ -24,29 +24,21 @@ GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
 }
 
 /// The index along which all classes of points are read.
-void setIndex(Readings& readings, std::uint16_t index) {
+void setIndex(Reading& reading, std::uint16_t index) {
   using enum KV7_RECTYPE;
-  readings[PointInfo].index = readings[Coordinate].index = readings[Point].index = index;
-}
-
-/// The direction in which points were read last.
-KV7_SEQUENCE& lastDirection(Job& job) {
-  struct Last {
-    KV7_SEQUENCE direction = KV7_SEQUENCE::Current;
-  };
-  return job.memory<Last>().direction;
+  reading.index[PointInfo] = reading.index[Coordinate] = reading.index[Point] = index;
 }
 
 /// Reads along an index, which stays the current one only when a record is delivered.
 class IndexChange {
 public:
   IndexChange(Job& job, KV7_RECTYPE id, std::uint16_t index)
-      : readings_(readingsOf(job)), before_(readings_[id].index) {
-    setIndex(readings_, index);
+      : reading_(readingOf(job)), before_(reading_.index[id]) {
+    setIndex(reading_, index);
   }
   ~IndexChange() {
     if (!isKept_) {
-      setIndex(readings_, before_);
+      setIndex(reading_, before_);
     }
   }
   IndexChange(const IndexChange&) = delete;
@@ -54,7 +46,7 @@ public:
   void keep() { isKept_ = true; }
 
 private:
-  Readings& readings_;
+  Reading& reading_;
   const std::uint16_t before_;
   bool isKept_ = false;
 };
@@ -162,7 +154,7 @@ bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
     point = dataOf(record);
     return true;
   }
-  const auto& last = readingsOf(job)[KV7_RECTYPE::Point].last.structure.as<KV7_PNTCOORD>();
+  const auto& last = readingOf(job).last[KV7_RECTYPE::Point].structure.as<KV7_PNTCOORD>();
   if (last.info.APntNum == number) {
     point = last;
     return true;
@@ -177,10 +169,10 @@ bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
 }
 
 void finish(Job& job, KV7_SEQUENCE sequence, const StoredRecord& record, KV7_ITERATORSTATE& state) {
-  Reading& reading = readingsOf(job)[KV7_RECTYPE::Point];
+  Reading& reading = readingOf(job);
   rememberDelivery(job, pointClass(), reading, record, sequence, state);
-  state = {.recordNumber = record.number, .index = reading.index, .search = 0};
-  lastDirection(job) = sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence);
+  state = {.recordNumber = record.number, .index = reading.index[KV7_RECTYPE::Point], .search = 0};
+  reading.pointDirection = sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence);
 }
 
 }  // namespace
@@ -204,7 +196,7 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
       state = {.recordNumber = 0, .index = mapIndex, .search = 0};
       const Status status = findOnMap(job, state);
       if (status == Status::ok) {
-        setIndex(readingsOf(job), mapIndex);
+        setIndex(readingOf(job), mapIndex);
       }
       return status;
     }
@@ -289,7 +281,7 @@ Status readPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& last, KV7_ITERATO
       (void)IDX_Step(file, IDX_RECORDS, IDX_MOVE::first);
     }
     status = reader.readCurrent(record);
-    const KV7_SEQUENCE direction = lastDirection(job);
+    const KV7_SEQUENCE direction = readingOf(job).pointDirection;
     if (status == Status::notFound && id == KV7_RECTYPE::Coordinate && record.row &&
         !isFlagged(dataOf(record).info, hasCoordinate) && direction != KV7_SEQUENCE::Current) {
       status = reader.read(direction, fromId, record);

@@ -90,17 +90,17 @@ void checkGap(Job& job, const RecordClass& row, std::uint32_t number, int index,
 
 }  // namespace
 
-Readings::Readings() {
+Reading::Reading() {
   for (const RecordClass& row : recordClasses()) {
-    (*this)[row.id].index = row.firstIndex;
+    index[row.id] = row.firstIndex;
   }
 }
 
 void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {
-  Readings& readings = readingsOf(job);
-  readings[row.id].index = index;
+  Reading& reading = readingOf(job);
+  reading.index[row.id] = index;
   if (isCoordinateSystem(row)) {
-    readings[KV7_RECTYPE::LocalGridModel].index = index;
+    reading.index[KV7_RECTYPE::LocalGridModel] = index;
   } else if (row.id != KV7_RECTYPE::RoadSuperelevation && row.id != KV7_RECTYPE::RoadPathStation) {
     static const auto classesOfFile = [] {
       std::array<std::vector<KV7_RECTYPE>, fileCount> classes;
@@ -110,7 +110,7 @@ void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::
       return classes;
     }();
     for (const KV7_RECTYPE other : classesOfFile[row.file]) {
-      readings[other].index = index;
+      reading.index[other] = index;
     }
   }
 }
@@ -118,7 +118,8 @@ void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::
 void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row, Reading& reading,
                                           const StoredRecord& record, KV7_SEQUENCE sequence,
                                           const KV7_ITERATORSTATE& from) {
-  auto& [index, delivery] = reading;
+  const std::uint16_t index = reading.index[row.id];
+  Reading::Delivery& delivery = reading.last[row.id];
   if (delivery.index == 0) {
     checkEntry(job, row, record, index);
   }
@@ -142,9 +143,9 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   if (!state || (state->recordNumber == 0 && state->index == 0)) {
     return Status::ok;
   }
-  Readings& readings = readingsOf(job);
+  Reading& reading = readingOf(job);
   if (state->recordNumber == 0 || state->index == mapIndex) {
-    readings[id].index = state->index;
+    reading.index[id] = state->index;
     return Status::ok;
   }
   if (job.open(job.fileOf(*row)) != Status::ok) {
@@ -157,10 +158,10 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
       row->file == pointFile ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
   const bool isPointById = point && index == pointIdIndex;
   const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
-  Reading::Delivery& last = readings[whole.id].last;
+  Reading::Delivery& last = reading.last[whole.id];
   if (isLastDelivery(job, whole, last, structure, state) &&
       IDX_StandsOnRecord(file, index, number)) {
-    readings[id].index = state->index;
+    reading.index[id] = state->index;
     file.currentRecord = number;
     return Status::ok;
   }
@@ -170,7 +171,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   if (index != IDX_RECORDS && !findKey(job, whole, structure, index, key)) {
     return Status::notFound;
   }
-  readings[id].index = state->index;
+  reading.index[id] = state->index;
   if (!isAtEntry(IDX_SetPosition(file, index, key.bytes, number))) {
     if (isPointById && point->coord.PntNum == 0) {
       if (findPointOfId(job, point->info, number)) {

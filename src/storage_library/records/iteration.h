@@ -5,28 +5,30 @@
 
 namespace surveyjob::storage {
 
-/// How far reading the records of a class in sequence has come.
+/// How far reading in sequence has come, for each class.
 struct Reading {
-  std::uint16_t index = 0;  // on which it steps
-  /// What it delivered last. An iteration that goes on from there finds the index still standing
-  /// there.
   struct Delivery {
     std::uint16_t index = 0;                       // 0: none
     const KV7_ITERATORSTATE* iteration = nullptr;  // tells it from others; it may be gone
     std::uint64_t changeMark = 0;
     RecordBuffer structure;  // up to its first part
-  } last;
+  };
+
+  Reading();
+
+  ForEachClass<std::uint16_t> index;  // on which it steps
+  /// What it delivered last. An iteration that goes on from there finds the index still standing
+  /// there.
+  ForEachClass<Delivery> last;
+  KV7_SEQUENCE pointDirection = KV7_SEQUENCE::Current;  // in which points were read last
 };
-struct Readings : ForEachClass<Reading> {
-  Readings();
-};
-inline Readings& readingsOf(Job& job) {
-  return job.memory<Readings>();
+inline Reading& readingOf(Job& job) {
+  return job.memory<Reading>();
 }
 
 /// The index on which reading a class in sequence steps.
 inline std::uint16_t& currentIndex(Job& job, KV7_RECTYPE id) {
-  return readingsOf(job)[id].index;
+  return readingOf(job).index[id];
 }
 /// Sets it for the classes that share it, too.
 void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index);

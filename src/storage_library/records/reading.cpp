@@ -171,18 +171,19 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
   if (job.file(row).mode() != 'E') {
     reading.emplace(job.file(row));
   }
-  Reading& place = readingsOf(job)[row.id];
-  const std::uint16_t indexBefore = place.index;
+  Reading& place = readingOf(job);
+  std::uint16_t& index = place.index[row.id];
+  const std::uint16_t indexBefore = index;
   const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record, border);
   if (isDelivered(status)) {
     rememberDelivery(job, row, place, record, sequence, state);
     state.recordNumber = record.number;
-    state.index = place.index;
-    if (place.index != indexBefore) {
-      setCurrentIndex(job, row, place.index);
+    state.index = index;
+    if (index != indexBefore) {
+      setCurrentIndex(job, row, index);
     }
   } else {
-    place.index = indexBefore;
+    index = indexBefore;
   }
   return status;
 }
