@@ -36,7 +36,7 @@ public:
   static DbFeatureC* CreateFeature(DbDatabaseC* database, const DbFeatureC* prototype);
 
   const wchar_t* GetFeatureId() const;
-  void SetFeatureId(const wchar_t* id);  // 16 characters
+  void SetFeatureId(const wchar_t* id);  // 16 characters, once in a job
   /// ERR_Foreign_Reference for an application of another database.
   DbApplicationRefC GetCreatorApplication() const;
   void SetCreatorApplication(const DbApplicationRefC& application);
@@ -63,7 +63,9 @@ public:
 
   /// The feature's own geometry, which its copies and whoever set it have, too: who changes it sets
   /// it again. Null for none. A commit fails when features cannot have such a geometry, and with
-  /// ERR_Result_Full for a group of more than some 1,000 points.
+  /// ERR_Result_Full for a group of more than some 1,000 points. Without a spatial reference it
+  /// follows no points, and no rectangle finds it: a line on the job's grid has a
+  /// ProjectedCoordinateSystemC with the reference system {3, 1, 2}.
   GeometryPtrC GetGeometry() const;
   void SetGeometry(const GeometryPtrC& geometry);
   /// A commit replaces it by the type of the geometry.

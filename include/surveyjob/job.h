@@ -153,11 +153,12 @@ public:
   // they leave: later imports of both jobs find the one that is left. Of a coordinate class that a
   // point has only once, the position that is there gets class 35 before another one can come.
   //
-  // What stays behind: codes at points and features, free codes, relations of features, reference
-  // stations, attachments, the files of models, measurements whose point was deleted, and of the
-  // points that a set-up names all but its station. The memento tells a program where to add it.
-  // Nor does the destination hear what becomes of things that have come: a line that went on ends
-  // where it did, and a measurement that the field has deleted as wrong is still there.
+  // What stays behind: codes at points and features, free codes, relations of features, features
+  // that no result names, reference stations, attachments, the files of models, measurements whose
+  // point was deleted, and of the points that a set-up names all but its station. The memento tells
+  // a program where to add it. Nor does the destination hear what becomes of things that have come:
+  // a line that went on ends where it did, and a measurement that the field has deleted as wrong is
+  // still there.
   //
   // Coordinates come as they are. Nothing is converted where the destination has another grid: a
   // program compares the transformation sets of the two jobs first. Lines come with the corners
@@ -192,8 +193,8 @@ public:
                                              bool importCodes);
   /// All code groups, and codes with their attributes. A group that the destination has by name is
   /// used there; a code is found, and not copied, when its shortcut is taken or its id is there for
-  /// the same use. The two numbers tell how many codes were copied and how many found, also after
-  /// an error.
+  /// the same use: the memento knows it, but not its attributes. The two numbers tell how many
+  /// codes were copied and how many found, also after an error.
   static std::uint32_t ImportCodeDescriptors(DbDatabaseC* source, DbDatabaseC* destination,
                                              DbJobImportMementoC& memento,
                                              std::uint32_t& descriptorsCopied,

@@ -7,8 +7,9 @@
 
 namespace ODM {
 
-/// Measurements name the set-up that they were made from. How well it fits, the results of its
-/// application tell: DbSetupApplResultsAccessorC, and DbSetupPointResultAccessorC for each target.
+/// Measurements name the set-up that they were made from. It needs a station and an instrument. How
+/// well it fits, the results of its application tell: DbSetupApplResultsAccessorC, and
+/// DbSetupPointResultAccessorC for each target.
 class DbZNTInstrumentSetupC : public ObjectHandleC<ZNTInstrumentSetupFamily>,
                               public InstrumentTypes {
 public:
