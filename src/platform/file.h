@@ -107,8 +107,9 @@ FileError renameFile(const std::string& from, const std::string& to, Existing ex
 /// Gives the file a second name (a hard link), which must be free.
 FileError linkFile(const std::string& existing, const std::string& newName);
 /// Copies a file that nobody is writing. The copy appears under its name when it is complete and
-/// flushed, and replaces what was there; until then it is called like the target with `~` behind.
-FileError copyFile(const std::string& source, const std::string& target);
+/// flushed; until then it is called like the target with `~` behind.
+FileError copyFile(const std::string& source, const std::string& target,
+                   Existing existing = Existing::replace);
 /// Writes a small file that appears under its name when it is complete and flushed; until then it
 /// is called like it with `~` behind. The caller flushes the directory when the name has to outlast
 /// a power cut.

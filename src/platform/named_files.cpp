@@ -147,7 +147,7 @@ FileError writeFile(const std::string& path, const void* data, std::size_t size,
                                    : result;
 }
 
-FileError copyFile(const std::string& source, const std::string& target) {
+FileError copyFile(const std::string& source, const std::string& target, Existing existing) {
   constexpr std::size_t blockSize = 1 << 18;
   const auto block = std::make_unique<char[]>(blockSize);
   File from;
@@ -171,7 +171,7 @@ FileError copyFile(const std::string& source, const std::string& target) {
     }
     offset += part;
   }
-  result = finishDraft(to, result, target, Existing::replace);
+  result = finishDraft(to, result, target, existing);
   return result == FileError::none ? flushDirectory(directoryOf(target)) : result;
 }
 

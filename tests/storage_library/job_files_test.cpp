@@ -256,6 +256,12 @@ TEST_F(JobFilesTest, RenamesClosedAndOpenJobs) {
   std::strcpy(project.name, "../C");
   EXPECT_EQ(KV7_UpdateProject(project), Status::invalidData);
   std::strcpy(project.name, "C");
+  {
+    platform::Claim other;  // somebody is copying a job to this name
+    ASSERT_EQ(other.take(directory, "C"), platform::FileError::none);
+    EXPECT_EQ(KV7_UpdateProject(project), Status::alreadyOpen);
+    EXPECT_EQ(KV7_Create(project), KV7_ALREADY_OPEN);
+  }
   std::strcpy(project.description, "moved");
   EXPECT_EQ(KV7_UpdateProject(project), Status::ok);
   EXPECT_EQ(names(), (std::set<std::string>{"B.X03", "B.XCF", "C.X03", "C.XCF"}));
@@ -324,7 +330,6 @@ TEST_F(JobFilesTest, ARenameThatFailsChangesNothing) {
     }
     if (status == Status::ok) {
       EXPECT_FALSE(exists("A.XCF"));
-      (void)platform::removeFile(directory + "A.X03");  // the old name, when it could not go
       std::strcpy(project.name, "A");
       project.jobName[0] = 0;
       ASSERT_EQ(KV7_UpdateProject(project), Status::ok) << call;
@@ -334,7 +339,6 @@ TEST_F(JobFilesTest, ARenameThatFailsChangesNothing) {
     ASSERT_EQ(getFile(directory + "A.XCF"), control) << call;
     ASSERT_EQ(names().count("A.X03"), 1U) << call;
     ASSERT_FALSE(exists("C.XCF"));
-    (void)platform::removeFile(directory + "C.X03");  // a name that could not be taken back
   }
   EXPECT_GT(refused, 2);
 }
@@ -420,23 +424,37 @@ TEST_F(JobFilesTest, StayTogetherWhenTheMediumIsAwayForAMoment) {
   }
 }
 
-TEST_F(JobFilesTest, LeaveAFileAloneThatIsCalledLikeTheirNewName) {
-  closedJob("A");
-  KV7_PROJECT project = named("A");
-  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
-  std::strcpy(project.name, "B");
-  putFile(directory + "B.txt", Bytes(1, 't'));
-  bool isRenamed = false;
-  for (int call = 1; !isRenamed; ++call) {
+// A rename that was interrupted is finished, or taken back, without anything that others have put
+// there before or since. Where a power cut has taken the control file, nothing goes at all.
+TEST_F(JobFilesTest, LeaveFilesAloneThatAreCalledLikeTheirNames) {
+  bool isAtEnd = false;
+  for (int call = 1; !isAtEnd; ++call) {
+    closedJob("A");
+    putFile(directory + "B.txt", Bytes(1, 't'));
+    KV7_PROJECT project = named("A");
+    ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+    std::strcpy(project.name, "B");
     {
       const Absence absence(directory, call, 0);
-      isRenamed = KV7_Update(project) == KV7_OK;
+      (void)KV7_Update(project);
+      isAtEnd = !absence.hasBegun();
     }
+    putFile(directory + "A.jpg", Bytes(1, 'j'));
+    for (const char* draft : {"A.XCF~", "B.REN~"}) {  // which are worth nothing
+      (void)platform::removeFile(directory + draft);
+    }
+    const std::string now = exists("A.XCF") ? "A" : "B";
+    std::filesystem::rename(directory + now + ".XCF", directory + "kept");
+    const std::set<std::string> before = names();
     KV7_ForceProjectListRefresh(true);
-    ASSERT_TRUE(exists("B.txt")) << call;
-    if (!isRenamed) {
-      (void)platform::removeFile(directory + "B.X03");
-    }
+    ASSERT_EQ(names(), before) << call;
+    std::filesystem::rename(directory + "kept", directory + now + ".XCF");
+    KV7_ForceProjectListRefresh(true);
+    ASSERT_EQ(names(), (std::set<std::string>{"A.jpg", "B.txt", now + ".X03", now + ".XCF"}))
+        << call;
+    std::strcpy(project.name, now.c_str());
+    ASSERT_EQ(KV7_Remove(project, 0), KV7_OK);
+    (void)platform::removeFile(directory + "A.jpg");  // if it was not taken for the job's
   }
 }
 

@@ -208,6 +208,9 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
     if (status == Status::ok && surveyjob::platform::isSameDirectory(from, to)) {
       status = Status::cannotWriteFile;
     }
+    if (std::set<std::string> taken; status == Status::ok) {
+      status = takenFileNames(to, taken);  // nobody finishes a removal while the name is reserved
+    }
     if (status == Status::ok) {
       status = target.take(to, name);
     }

@@ -62,6 +62,10 @@ Status createProject(KV7_PROJECT& project) {
     }
     return Status::projectExists;
   }
+  surveyjob::platform::Claim claim;  // somebody may be giving another job this name
+  if (library().openTable->claim({directory, {}, project.name}, claim) == Status::alreadyOpen) {
+    return Status::alreadyOpen;
+  }
   KV7_PROJECT created = project;
   created.projectNumber = 0;
   created.semanticFailure = created.versionFailure = 0;

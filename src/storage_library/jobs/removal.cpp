@@ -11,6 +11,7 @@
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/file_attempts.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/jobs/renaming.h"
 
 namespace surveyjob::storage {
 
@@ -25,19 +26,33 @@ bool isRecordFileName(const std::string& name) {
          std::isdigit(static_cast<unsigned char>(name[size - 1])) != 0;
 }
 
-// A file of this name need not be ours. Who gives a job this name just now has claimed it.
+/// What a job without control file has left, its ".DEL" last. What can't go now goes when somebody
+/// lists the jobs.
+void deleteFiles(const std::string& directory, const std::string& fileName) noexcept {
+  try {
+    std::vector<std::string> names;
+    if (filesOfJob(directory, fileName, names) == Status::ok) {
+      std::erase(names, fileName + ".DEL");
+      removeFiles(directory, names, fileName + ".DEL");
+    }
+  } catch (const std::bad_alloc&) {  // they go later
+  }
+}
+
+// A file of this name need not be ours. Who removes the job just now, or makes another one, has
+// claimed the name.
 void finishRemoval(const std::string& directory, const std::string& fileName) {
   const std::string path = jobPath(directory, fileName, "DEL");
   KV7_PROJECT project;
-  if (KV7_ReadControlFile(path, project) != Status::ok) {
+  platform::Claim claim;
+  if (KV7_ReadControlFile(path, project) != Status::ok ||
+      library().openTable->claim({directory, {}, fileName}, claim) != Status::ok) {
     return;
   }
-  platform::Claim claim;
-  const Status claimed = library().openTable->claim({directory, {}, fileName + ".DEL"}, claim);
   if (platform::fileExists(jobPath(directory, fileName, "XCF"))) {
     (void)platform::removeFile(path);
-  } else if (claimed == Status::ok && (!areAttachmentsHalfRemoved(directory, fileName) ||
-                                       removeAttachments(directory, fileName))) {
+  } else if (!areAttachmentsHalfRemoved(directory, fileName) ||
+             removeAttachments(directory, fileName)) {
     deleteFiles(directory, fileName);
   }
 }
@@ -55,33 +70,27 @@ bool isDatabaseFile(const std::string& name) {
          name == sharedCoordinateSystemsName;
 }
 
+bool isFileOf(const std::string& name, const std::string& fileName) {
+  return name.rfind('.') == fileName.size() && name.starts_with(fileName) &&
+         name != sharedCoordinateSystemsName;
+}
+
 Status filesOfJob(const std::string& directory, const std::string& fileName,
                   std::vector<std::string>& names) {
   const Status status = filesOf(directory, names);
-  std::erase_if(names, [&](const std::string& name) {
-    return name.rfind('.') != fileName.size() || name.compare(0, fileName.size(), fileName) != 0 ||
-           name == sharedCoordinateSystemsName;
-  });
+  std::erase_if(names, [&](const std::string& name) { return !isFileOf(name, fileName); });
   return status == Status::ok && names.empty() ? Status::noFile : status;
 }
 
-void deleteFiles(const std::string& directory, const std::string& fileName) noexcept {
-  try {
-    const std::string last = fileName + ".DEL";
-    std::vector<std::string> names;
-    if (filesOfJob(directory, fileName, names) != Status::ok) {
-      return;
-    }
-    for (const std::string& name : names) {
-      if (name != last &&
-          patiently([&] { return platform::removeFile(directory + name); }) != FileError::none) {
-        return;
-      }
-    }
-    // After a power cut the record files must not be there without the file that tells of them.
+void removeFiles(const std::string& directory, const std::vector<std::string>& names,
+                 const std::string& last) {
+  const auto remove = [&](const std::string& name) {
+    return patiently([&] { return platform::removeFile(directory + name); }) == FileError::none;
+  };
+  if (std::ranges::all_of(names, remove)) {
+    // After a power cut the others must not be there without it.
     (void)platform::flushDirectory(directory);
-    (void)patiently([&] { return platform::removeFile(directory + last); });
-  } catch (const std::bad_alloc&) {  // they go later
+    (void)remove(last);
   }
 }
 
@@ -113,8 +122,9 @@ Status takenFileNames(const std::string& directory, std::set<std::string>& taken
 }
 
 void finishRemovals(const std::string& directory, const std::vector<std::string>& names) {
-  if (std::none_of(names.begin(), names.end(),
-                   [](const std::string& name) { return hasExtension(name, ".DEL"); })) {
+  if (std::ranges::none_of(names, [](const std::string& name) {
+        return hasExtension(name, ".DEL") || hasExtension(name, renameMark);
+      })) {
     return;
   }
   platform::MutexGuard guard(*library().opening);
@@ -124,6 +134,8 @@ void finishRemovals(const std::string& directory, const std::vector<std::string>
   for (const std::string& name : names) {
     if (hasExtension(name, ".DEL")) {
       finishRemoval(directory, name.substr(0, name.size() - 4));
+    } else if (hasExtension(name, renameMark)) {
+      finishRename(directory, name.substr(0, name.size() - 4));
     }
   }
 }

@@ -22,14 +22,17 @@ inline bool hasExtension(const std::string& name, const char* extension) {
 /// Whether this is the name of a control file, of a record file or of shared coordinate systems.
 bool isDatabaseFile(const std::string& name);
 
-/// Those of a job: what stands before their last dot is its file name. noFile when there are none:
-/// a job has its control file at least, so its medium is away.
+/// Whether this is a file of a job: what stands before its last dot is the job's file name.
+bool isFileOf(const std::string& name, const std::string& fileName);
+
+/// All of them. noFile when there are none: a job has its control file at least, so its medium is
+/// away.
 Status filesOfJob(const std::string& directory, const std::string& fileName,
                   std::vector<std::string>& names);
 
-/// Deletes what a job without control file has left, its ".DEL" last. What can't go now goes when
-/// somebody lists the jobs.
-void deleteFiles(const std::string& directory, const std::string& fileName) noexcept;
+/// Removes files of a directory, and then the one that tells of them, if they are all gone.
+void removeFiles(const std::string& directory, const std::vector<std::string>& names,
+                 const std::string& last);
 
 /// Whether somebody has one of the job's files open: then its name can't go.
 bool isInUse(const std::string& directory, const std::string& fileName);
@@ -38,8 +41,8 @@ bool isInUse(const std::string& directory, const std::string& fileName);
 /// files, which may be all that is left of a job.
 Status takenFileNames(const std::string& directory, std::set<std::string>& taken);
 
-/// Finishes the removals that killed processes have left behind in a directory. `names` are its
-/// files, with or without them.
+/// Finishes the removals and renames that killed processes have left behind in a directory. `names`
+/// are its files, with or without them.
 void finishRemovals(const std::string& directory, const std::vector<std::string>& names);
 
 }  // namespace surveyjob::storage
