@@ -124,6 +124,13 @@ FileError IDX_COMMITFILE::open() {
   if (file_.isOpen()) {
     return FileError::none;
   }
+  File left;
+  char begin[8];
+  if (ok(left.open(path_, Access::read, Share::none)) && ok(left.read(0, begin, sizeof begin)) &&
+      std::memcmp(begin, mark, sizeof begin) == 0) {
+    return FileError::exists;
+  }
+  left.close();
   const std::vector<std::uint8_t> zeros(usualSize);
   FileError error = file_.create(path_, Share::none, Existing::replace);
   if (!ok(error)) {
@@ -190,15 +197,17 @@ void IDX_COMMITFILE::settle() {
 
 bool IDX_COMMITFILE::remove() {
   if (!file_.isOpen()) {
-    return true;
+    return !surveyjob::platform::fileExists(path_);
   }
   settle();
-  // When its medium was out, the system knows the file only by its name.
-  std::uint8_t first = 0;
-  if (!ok(file_.read(0, &first, 1)) && !ok(file_.open(path_, Access::readWrite, Share::none))) {
-    return false;
-  }
   const Status placed = guarded([&] {
+    // When its medium was out, the system knows the file only by its name. By now that may be what
+    // another program has left, which had the medium meanwhile.
+    std::uint8_t first = 0;
+    if (!ok(file_.read(0, &first, 1))) {
+      require(file_.open(path_, Access::readWrite, Share::none));
+      require(read(file_).mark == number_ >> 32, Status::writeFailed);
+    }
     require(strikeOut(), Status::writeFailed);
     if (isNeeded_ || needsWhole_) {
       // Without its medium none of the files would be found, and nothing put in place.

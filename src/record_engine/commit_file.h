@@ -50,7 +50,8 @@ public:
   explicit IDX_COMMITFILE(std::string path, MakesMark makeMark = nullptr)
       : path_(std::move(path)), makeMark_(std::move(makeMark)) {}
 
-  /// Makes the file if it is not there yet; keep does so, too.
+  /// Makes the file if it is not there yet; keep does so, too. exists: another program has left one
+  /// while the medium was out, for recover.
   surveyjob::platform::FileError open();
   /// Ends outermost brackets; at level 0 all of them may wait. After a failure nothing of them has
   /// happened yet: take them back.
@@ -64,8 +65,8 @@ public:
   /// Whether a power cut may bring back an operation that has failed. Further ones fail as long as
   /// that is so.
   bool isInDoubt() const { return isInDoubt_; }
-  /// The end, when all the files are closed. False when what stands in here could not be made good
-  /// yet: then it stays for recover.
+  /// The end, when all the files are closed. False when there is something to be made good yet:
+  /// then it stays for recover.
   bool remove();
 
   /// Puts in place what a dead process or a power cut has left. Before any of the files is opened,

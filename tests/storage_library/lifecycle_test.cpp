@@ -404,6 +404,49 @@ TEST_F(LifecycleTest, AJobGoesOnAfterItsMediumWasOut) {
   EXPECT_EQ(KV7_Close(handle), KV7_OK);
 }
 
+// The medium was in another computer meanwhile, whose power failed: what was saved last there is
+// only in its file of joint changes. The job here was only read, or has one, too, or would need it.
+TEST_F(LifecycleTest, WhatOthersHaveSavedWhileTheMediumWasOutStays) {
+  const std::string here = directory.substr(0, directory.size() - 1);
+  const std::string there = here + " there";
+  for (const std::string name : {"READ", "WAITS", "SAVED AND WAITS"}) {
+    SCOPED_TRACE(name);
+    const short handle = newJob(name.c_str());
+    KV7_SESSIONINFO session{.number = 1, .name = "day"};
+    ASSERT_EQ(KV7_Add(handle, session), KV7_OK);
+    ASSERT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
+    EXPECT_EQ(pointsOnMap(handle), 0U);
+    if (name.starts_with("SAVED")) {
+      ASSERT_EQ(addToMap(handle, 1, session.number), KV7_OK);
+    }
+    if (name.ends_with("WAITS")) {
+      ASSERT_EQ(KV7_SetSecurityLevel(handle, KV7_SECLEVEL::Low), KV7_OK);
+      ASSERT_EQ(addToMap(handle, 2, session.number), KV7_OK);
+    }
+
+    std::filesystem::copy(here, there);
+    ASSERT_EQ(KV7_SetWorkDB(there.c_str()), KV7_OK);
+    KV7_ForceProjectListRefresh(true);
+    const short other = open(name.c_str());
+    const std::uint32_t before = pointsOnMap(other);
+    ASSERT_EQ(addToMap(other, 3, session.number), KV7_OK);
+    std::filesystem::remove_all(here);
+    std::filesystem::copy(there, here);
+    ASSERT_EQ(addToMap(other, 4, session.number), KV7_OK);
+    const std::string changes = "/" + name + ".X25";
+    std::filesystem::copy_file(there + changes, here + changes,
+                               std::filesystem::copy_options::overwrite_existing);
+    ASSERT_EQ(KV7_Close(other), KV7_OK);
+    std::filesystem::remove_all(there);
+
+    ASSERT_EQ(KV7_SetWorkDB(directory.c_str()), KV7_OK);
+    const LostFiles lost;
+    (void)KV7_CloseAllPrjFiles(handle);
+    EXPECT_EQ(pointsOnMap(handle), before + 2);
+    EXPECT_EQ(KV7_Close(handle), KV7_OK);
+  }
+}
+
 // Another program may have looked into the job just before it was opened.
 TEST_F(LifecycleTest, WaitsForAFileThatSomebodyElseHasForAMoment) {
   short handle = newJob("A");

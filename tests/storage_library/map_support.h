@@ -10,12 +10,13 @@
 namespace surveyjob::test {
 
 /// Adds a point of its own to the job and its map: the status.
-inline short addToMap(short job, std::uint32_t number) {
+inline short addToMap(short job, std::uint32_t number, std::uint16_t session = 0) {
   KV7_PNTCOORD point;
   std::snprintf(point.info.PointID, sizeof point.info.PointID, "P%u", number);
   point.coord.CSysK = 3;
   point.coord.DatmK = 1;
   point.coord.X = number;
+  point.coord.session = session;
   return KV7_Add(job, point, nullptr, nullptr);
 }
 

@@ -478,8 +478,8 @@ Status Job::closeFiles() {
     }
   }
   bool isSettled = true;  // what a later opening puts in place is not on the map
-  if (commits_ && std::ranges::none_of(files_, &IDX_FILE::isOpen)) {
-    isSettled = commits_->remove();
+  if (handle != 0 && std::ranges::none_of(files_, &IDX_FILE::isOpen)) {
+    isSettled = commits_ ? commits_->remove() : !platform::fileExists(path(commitFile));
     commits_ = nullptr;  // the job may get another name
     if (!isSettled) {    // as after a crash: what had failed may be there, too
       showsCommits_ = true;
