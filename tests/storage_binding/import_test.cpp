@@ -313,8 +313,10 @@ d_RefC<TechnicalPointC> find(OpenJob& job, const wchar_t* id) {
   return d_ExtentC<TechnicalPointC>(&job.database).select_element(&named);
 }
 
-void measureAgain(OpenJob& job, const wchar_t* id) {
-  createObject<TechnicalPointC>(&job.database)->setAbstractPoint(find(job, id)->getAbstractPoint());
+d_RefC<TechnicalPointC> measureAgain(OpenJob& job, const wchar_t* id) {
+  auto* const position = createObject<TechnicalPointC>(&job.database);
+  position->setAbstractPoint(find(job, id)->getAbstractPoint());
+  return d_RefC<TechnicalPointC>(position);
 }
 
 void moveFirst(OpenJob& job, const wchar_t* from, const wchar_t* to) {
@@ -339,13 +341,17 @@ void markDeleted(OpenJob& job, const wchar_t* id) {
 
 // One was deleted in the field, the first position of another one moved away in the office, that of
 // the third one in both jobs: all have other numbers when they are measured anew. The office has
-// marked the last one as deleted.
+// marked another one as deleted, and has the first position of the last one elsewhere; the field
+// has deleted the second one.
 TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
+  d_RefC<TechnicalPointC> second;
   inTransaction([&] {
-    for (const wchar_t* const id : {L"DELETED", L"LEFT", L"CORRECTED", L"OTHER", L"MARKED"}) {
+    for (const wchar_t* const id :
+         {L"DELETED", L"LEFT", L"CORRECTED", L"OTHER", L"MARKED", L"TWICE"}) {
       addPoint(field->database, id);
     }
     d_TransactionC::current()->checkpoint();
+    second = measureAgain(*field, L"TWICE");
     measureAgain(*field, L"LEFT");
     measureAgain(*field, L"CORRECTED");
   });
@@ -356,6 +362,8 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
     moveFirst(*office, L"CORRECTED", L"OTHER");
     moveFirst(*field, L"CORRECTED", L"OTHER");
     markDeleted(*office, L"MARKED");
+    second.delete_object();
+    moveFirst(*office, L"TWICE", L"OTHER");
   });
   office->database.close();
   office->database.open("OFFICE", AS_Read_Write);
@@ -364,8 +372,9 @@ TEST_F(ImportedTest, PointsThatHaveComeTakeInWhatIsMeasuredAnew) {
     measureAgain(*field, L"LEFT");
     measureAgain(*field, L"CORRECTED");
     measureAgain(*field, L"MARKED");
+    measureAgain(*field, L"TWICE");
   });
-  EXPECT_EQ(importPoints(*field, *office, memento), 4u);
+  EXPECT_EQ(importPoints(*field, *office, memento), 5u);
 }
 
 TEST_F(ImportedTest, APointIsNotTheOneThatHadItsId) {

@@ -212,8 +212,8 @@ d_Ref_AnyC CopyingC::findAverage(const d_ObjectC& original) {
 
 // A point gets another number, here or there, when it is deleted and measured anew, or when its
 // first position moves to another one. The id alone does not tell that it is the same: something at
-// the point must have come from this one or, if nothing has come from this one yet, from one that
-// was deleted under this id.
+// the point must have come from this one or, if this one had no other id then, from one that was
+// deleted under this id.
 d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) {
   if (!looksCloser_) {
     return {};
@@ -250,11 +250,14 @@ d_Ref_AnyC CopyingC::findPoint(const d_Ref_AnyC& source) {
       isAnother = true;
     }
   }
-  const auto hasCome = [&](const d_RefC<TechnicalPointC>& position) {
-    return position->getAbstractPoint() == source && lookUp(position).hasUniqueId();
+  const auto hadAnotherId = [&](const d_RefC<TechnicalPointC>& position) {
+    const auto [from, to] = origins_->equal_range(lookUp(position).getObjectId());
+    return position->getAbstractPoint() == source &&
+           std::any_of(from, to, [&](const auto& each) { return each.second.pointId != pointId; });
   };
-  const bool isSame = wasDeleted && !isAnother &&
-                      std::ranges::none_of(positionsNamed(pointId, *job.getDatabase()), hasCome);
+  const bool isSame =
+      wasDeleted && !isAnother &&
+      std::ranges::none_of(positionsNamed(pointId, *job.getDatabase()), hadAnotherId);
   return isSame ? found : d_Ref_AnyC();
 }
 
