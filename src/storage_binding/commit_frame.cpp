@@ -1,19 +1,17 @@
 #include "storage_binding/commit_frame.h"
 
-#include <map>
-
 #include "storage_binding/errors.h"
 
 namespace ODM {
 
 std::shared_ptr<CommitFrameC> CommitFrameC::of(short handle) {
-  using surveyjob::storage::Job;
-  static auto& frames = *new std::map<const Job*, std::weak_ptr<CommitFrameC>>;
-  Job* job = nullptr;
+  struct PresentT {
+    std::weak_ptr<CommitFrameC> frame;
+  };
+  surveyjob::storage::Job* job = nullptr;
   checkStatus(static_cast<short>(KV7_SelectCoordSysDb(handle, job)), "KV7_SelectDatabase()",
               ERR_Database_Closed);
-  std::erase_if(frames, [](const auto& each) { return each.second.expired(); });
-  std::weak_ptr<CommitFrameC>& place = frames[job];
+  std::weak_ptr<CommitFrameC>& place = job->memory<PresentT>().frame;
   std::shared_ptr<CommitFrameC> frame = place.lock();
   if (!frame || !frame->isOpen()) {
     frame = std::make_shared<CommitFrameC>(*job);

@@ -33,7 +33,7 @@ void KV7ClassMapperC::checkWrite(short status, const char* context, std::uint32_
     surveyjob::storage::Job* job = nullptr;
     if (status == KV7_REFERENCE_VIOLATED &&
         KV7_SelectCoordSysDb(storage_.getDbHandle(), job) == surveyjob::storage::Status::ok) {
-      const std::string other(nameOfClass(surveyjob::storage::violatedRelation(*job)));
+      const std::string other(nameOfClass(job->memory<surveyjob::storage::ViolatedRelation>().to));
       error << (other.empty() ? "" : "\t\tRelation to: " + other + '\n');
     }
     throw;

@@ -541,24 +541,6 @@ Status Job::changeIfThere(int number) {
   return open(number) == Status::ok ? change(number) : Status::ok;
 }
 
-void Job::onFailure(std::function<void()> undo) {
-  if (call_) {
-    actions_.onFailure.push_back(std::move(undo));
-  }
-}
-
-void Job::beforeEnd(std::function<Status()> action) {
-  if (call_) {
-    actions_.beforeEnd.push_back(std::move(action));
-  }
-}
-
-void Job::afterwards(std::function<void()> action) {
-  if (call_) {
-    actions_.afterwards.push_back(std::move(action));
-  }
-}
-
 void Job::doWhatIsLater() noexcept {
   if (actions_.afterwards.empty() || std::ranges::any_of(files_, IDX_HasWaiting)) {
     return;

@@ -26,6 +26,7 @@
 #include <memory>
 #include <string>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "platform/shared.h"
@@ -153,11 +154,15 @@ public:
   /// The same for a file that may be missing: then there is no record to change.
   Status changeIfThere(int number);
   /// For what the engine does not take back: called when the call fails, the last one first.
-  void onFailure(std::function<void()> undo);
+  void onFailure(std::function<void()> undo) { actions_.onFailure.push_back(std::move(undo)); }
   /// Called when the outermost call ends well, before anything of it is kept: it can still fail.
-  void beforeEnd(std::function<Status()> action);
+  void beforeEnd(std::function<Status()> action) {
+    actions_.beforeEnd.push_back(std::move(action));
+  }
   /// Called when the outermost call has succeeded and, at security level low, reached the disk.
-  void afterwards(std::function<void()> action);
+  void afterwards(std::function<void()> action) {
+    actions_.afterwards.push_back(std::move(action));
+  }
   /// Takes back all calls under way, whoever holds them. For the end of the library.
   void takeBackCalls();
   /// Notes that the job was changed just now.
@@ -211,10 +216,10 @@ short runOnJob(Status (*select)(short, Job*&), short handle, JobBody run, void* 
 
 /// Runs an exported call on the job of a handle. A body that delivers a record although its status
 /// is not ok (scanAllowanceUsed) has changed nothing, so nothing is lost.
-template <class Body>
+template <auto select = KV7_SelectDatabase, class Body>
 short onJob(short handle, Body&& body) noexcept {
   return runOnJob(
-      KV7_SelectDatabase, handle,
+      select, handle,
       [](void* b, Job& job) { return (*static_cast<std::remove_reference_t<Body>*>(b))(job); },
       const_cast<void*>(static_cast<const void*>(&body)));
 }
@@ -222,10 +227,7 @@ short onJob(short handle, Body&& body) noexcept {
 /// The same for the classes of coordinate-system records.
 template <class Body>
 short onCoordinateSystems(short handle, Body&& body) noexcept {
-  return runOnJob(
-      KV7_SelectCoordSysDb, handle,
-      [](void* b, Job& job) { return (*static_cast<std::remove_reference_t<Body>*>(b))(job); },
-      const_cast<void*>(static_cast<const void*>(&body)));
+  return onJob<KV7_SelectCoordSysDb>(handle, body);
 }
 
 }  // namespace surveyjob::storage

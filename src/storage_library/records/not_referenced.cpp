@@ -155,7 +155,7 @@ Status KV7_CheckNotReferenced(Job& job, KV7_RECTYPE id, std::uint32_t number, De
     return Status::outOfRange;
   }
   Status status = Status::ok;
-  KV7_RECTYPE& violated = violatedRelation(job);
+  KV7_RECTYPE& violated = job.memory<ViolatedRelation>().to;
   for (const RecordClass& row : recordClasses()) {
     if (status == Status::ok) {
       status = search(job, row, id, number, mode);

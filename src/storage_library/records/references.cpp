@@ -18,13 +18,11 @@ bool hasReferences(KV7_RECTYPE id) {
 }
 
 /// The record of each class that a new one named last: many in a row name the same ones.
-struct LastNamed {
-  struct Record {
-    std::uint32_t number = 0;
-    std::uint64_t changeMark = 0;
-  };
-  ForEachClass<Record> records;
+struct Named {
+  std::uint32_t number = 0;
+  std::uint64_t changeMark = 0;
 };
+struct LastNamed : ForEachClass<Named> {};
 
 std::uint32_t numberIn(const void* structure, const Link& link) {
   std::uint32_t number = 0;
@@ -53,7 +51,7 @@ bool isThere(Job& job, const Link& link, std::uint32_t number, const void* struc
       link.from == KV7_RECTYPE::Coordinate && link.to == KV7_RECTYPE::PointInfo &&
       !(isOld && (static_cast<const KV7_COORD*>(structure)->status & isDeleted) != 0);
   IDX_FILE& file = job.file(*recordClass(link.to));
-  LastNamed::Record& known = job.memory<LastNamed>().records[link.to];
+  Named& known = job.memory<LastNamed>()[link.to];
   if (!mustLive && known.number == number && known.changeMark == IDX_GetChangeMark(file)) {
     return true;
   }
@@ -106,13 +104,6 @@ const PairSearch* pairSearch(KV7_RECTYPE id) {
 
 }  // namespace
 
-KV7_RECTYPE& surveyjob::storage::violatedRelation(Job& job) {
-  struct Violated {
-    KV7_RECTYPE relation = {};
-  };
-  return job.memory<Violated>().relation;
-}
-
 Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, const void* stored) {
   if (!hasReferences(id)) {
     return statusWithoutRecords(id);
@@ -127,7 +118,7 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, cons
         !isSelected(structure, link) ||
         (number == 0 ? mayBeNone(link, stored) : isThere(job, link, number, structure, stored));
     if (!isSound) {
-      violatedRelation(job) = link.to;
+      job.memory<ViolatedRelation>().to = link.to;
       return Status::notFound;
     }
   }

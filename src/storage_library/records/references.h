@@ -5,8 +5,10 @@
 
 namespace surveyjob::storage {
 
-/// The class that a refused record has named in vain, or that still names one to be deleted.
-KV7_RECTYPE& violatedRelation(Job& job);
+/// What a refused record has named in vain, or what still names one to be deleted.
+struct ViolatedRelation {
+  KV7_RECTYPE to = {};
+};
 
 /// After a record was deleted: what the records of other classes in its file name is still known,
 /// if it was when the file had this mark. So the next one is deleted without reading them again.

@@ -11,12 +11,7 @@ const RecordClass& sessions() {
   return *recordClass(KV7_RECTYPE::Session);
 }
 
-struct LastSession {
-  KV7_SESSIONINFO session;  // number 0: none
-};
-KV7_SESSIONINFO& lastSession(Job& job) {
-  return job.memory<LastSession>().session;
-}
+struct LastSession : KV7_SESSIONINFO {};  // number 0: none
 
 }  // namespace
 
@@ -24,8 +19,9 @@ short KV7_Add(short handle, KV7_SESSIONINFO& session) {
   return onJob(handle, [&](Job& job) {
     const Status status = addRecord(job, sessions(), &session);
     if (status == Status::ok) {
-      job.onFailure([&job, before = lastSession(job)] { lastSession(job) = before; });
-      lastSession(job) = session;
+      auto& last = job.memory<LastSession>();
+      job.onFailure([&last, before = last] { last = before; });
+      last = {session};
     }
     return status;
   });
@@ -48,7 +44,7 @@ short KV7_Find(short handle, KV7_SESSIONINFO& session, KV7_KEYTYPE key, KV7_COMP
     }
     setCurrentIndex(job, sessions(), state.index);
     if (status == Status::ok) {
-      lastSession(job) = session;
+      job.memory<LastSession>() = {session};
     }
     return status;
   });
@@ -60,7 +56,7 @@ short KV7_Read(short handle, KV7_SESSIONINFO& session, KV7_SEQUENCE sequence) {
     if (Status status = job.open(row.file); status != Status::ok) {
       return status == Status::noFile ? Status::noMoreRecords : status;
     }
-    const KV7_SESSIONINFO& last = lastSession(job);
+    auto& last = job.memory<LastSession>();
     if (last.number != 0) {  // points, which their session counts, have moved the file since
       IDX_FILE& file = job.file(row);
       const int index = currentIndex(job, row.id);
@@ -71,7 +67,7 @@ short KV7_Read(short handle, KV7_SESSIONINFO& session, KV7_SEQUENCE sequence) {
     const Status status = readOn(job, row, nullptr, nullptr, sequence, 0, record);
     if (status == Status::ok) {
       record.giveTo(&session);
-      lastSession(job) = session;
+      last = {session};
     }
     return status;
   });

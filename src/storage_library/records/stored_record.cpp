@@ -40,11 +40,23 @@ void setNumber(StoredRecord& record, std::uint32_t number) {
   }
 }
 
-// Readies a file for a change by the call under way.
-Status openForChange(Job& job, const RecordClass& row) {
+/// Changes a record file as a part of the call under way. `more`: the records that come or go.
+template <class Work>
+Status changeFile(Job& job, const RecordClass& row, int more, Work work) {
   const int number = job.fileOf(row);
-  const Status status = job.open(number);
-  return status == Status::ok ? job.change(number) : status;
+  Status status = job.open(number);
+  if (status == Status::ok) {
+    status = job.change(number);
+  }
+  IDX_FILE& file = job.file(number);
+  if (status == Status::ok) {
+    status = writeStatus(work(file));
+  }
+  if (status != Status::ok) {
+    return status;
+  }
+  job.touch();
+  return more == 0 ? Status::ok : countRecord(file, row, more);
 }
 
 }  // namespace
@@ -194,48 +206,29 @@ Status KV7_ReadByKey(Job& job, KV7_RECTYPE id, std::uint32_t number, StoredRecor
 
 Status KV7_InsertCurrent(Job& job, StoredRecord& record) {
   const RecordClass& row = *record.row;
-  if (Status status = openForChange(job, row); status != Status::ok) {
-    return status;
-  }
-  IDX_FILE& file = job.file(row);
-  file.recordType = row.typeCode;
-  file.presetRecord = record.number != 0 ? record.number : IDX_NONE;
-  const EngineStatus inserted = IDX_Insert(file, row.fields, record.buffer.bytes);
-  file.presetRecord = IDX_NONE;
-  if (inserted != EngineStatus::ok) {
-    return writeStatus(inserted);
-  }
-  record.typeCode = row.typeCode;
-  setNumber(record, file.currentRecord);
-  job.touch();
-  return countRecord(file, row, 1);
+  return changeFile(job, row, 1, [&](IDX_FILE& file) {
+    file.recordType = row.typeCode;
+    file.presetRecord = record.number != 0 ? record.number : IDX_NONE;
+    const EngineStatus inserted = IDX_Insert(file, row.fields, record.buffer.bytes);
+    file.presetRecord = IDX_NONE;
+    if (inserted == EngineStatus::ok) {
+      record.typeCode = row.typeCode;
+      setNumber(record, file.currentRecord);
+    }
+    return inserted;
+  });
 }
 
 Status KV7_RewriteCurrent(Job& job, StoredRecord& record) {
   const RecordClass& row = *record.row;
-  if (Status status = openForChange(job, row); status != Status::ok) {
-    return status;
-  }
-  IDX_FILE& file = job.file(row);
-  file.recordType = row.typeCode;
-  const Status status = writeStatus(IDX_Rewrite(file, row.fields, record.buffer.bytes));
-  if (status == Status::ok) {
-    job.touch();
-  }
-  return status;
+  return changeFile(job, row, 0, [&](IDX_FILE& file) {
+    file.recordType = row.typeCode;
+    return IDX_Rewrite(file, row.fields, record.buffer.bytes);
+  });
 }
 
 Status KV7_DeleteCurrent(Job& job, const RecordClass& row) {
-  if (Status status = openForChange(job, row); status != Status::ok) {
-    return status;
-  }
-  IDX_FILE& file = job.file(row);
-  const Status status = writeStatus(IDX_Delete(file, row.fields));
-  if (status != Status::ok) {
-    return status;
-  }
-  job.touch();
-  return countRecord(file, row, -1);
+  return changeFile(job, row, -1, [&](IDX_FILE& file) { return IDX_Delete(file, row.fields); });
 }
 
 Status KV7_FreeBlob(KV7_RECTYPE id, void* structure) {
