@@ -41,26 +41,16 @@ public:
     const Vertex from = endOf(*segmentOf(ring_, ring_.GetSegmentCount() - 1));
     const Vertex to = startOf(*segmentOf(ring_, 0));
     if (*from != *to) {
-      addLine(*from, *to);
+      addStraight(ring_, *from, *to);
     }
   }
 
 private:
-  static void check(GMP::ResultT result) {
-    if (result < 0) {  // only for want of memory
-      throw std::bad_alloc();
-    }
-  }
-  void add(const GMP::SegmentC& segment) { check(ring_.AddSegment(segment)); }
-  void addLine(const GMP::Point3DC& from, const GMP::Point3DC& to) {
-    GMP::LineC line;
-    check(line.Create(from, to));
-    add(line);
-  }
+  void add(const GMP::SegmentC& segment) { addSegment(ring_, segment); }
   void lineTo(const SurveyPoint& end) {
     if (end.isUsable()) {
       if (at_) {
-        addLine(at_->point, end.point);
+        addStraight(ring_, at_->point, end.point);
       }
       at_ = &end;
     }
@@ -121,6 +111,17 @@ private:
   const SurveyPoint* at_ = nullptr;
 };
 
+void update(SurveyPoints& points, GMP::RingC& ring);
+
+void updateRings(SurveyPoints& points, auto& around) {
+  for (std::uint32_t i = 0; i < around.GetRingCount();) {
+    update(points, *around.GetRing(i));
+    if (!around.GetRing(i)->IsEmpty() || around.RemoveRing(i) < 0) {
+      ++i;
+    }
+  }
+}
+
 /// Changes the ring in place.
 void update(SurveyPoints& points, GMP::RingC& ring) {
   if (isUpdateRequired(points, ring)) {
@@ -135,47 +136,32 @@ void update(SurveyPoints& points, GMP::RingC& ring) {
   } else {
     nameMainCoordinates(points, ring);
   }
-  for (std::uint32_t i = 0; i < ring.GetRingCount();) {
-    update(points, *ring.GetRing(i));
-    if (!ring.GetRing(i)->IsEmpty() || ring.RemoveRing(i) < 0) {
-      ++i;
-    }
+  updateRings(points, ring);
+}
+
+template <class Geometry>
+Status updateWhole(Job& job, Geometry& geometry, void (*update)(SurveyPoints&, Geometry&)) {
+  const auto reference = geometry.GetSpatialReference();
+  if (!reference) {
+    return Status::invalidData;
   }
+  SurveyPoints points(job, reference.get());
+  Geometry updated = geometry;
+  update(points, updated);
+  if (!points.hasObstacle()) {
+    geometry = updated;
+  }
+  return points.status();
 }
 
 }  // namespace
 
 Status updateLockedGeometry(Job& job, GMP::RingC& ring) {
-  const auto reference = ring.GetSpatialReference();
-  if (!reference) {
-    return Status::invalidData;
-  }
-  SurveyPoints points(job, reference.get());
-  GMP::RingC updated = ring;
-  update(points, updated);
-  if (!points.hasObstacle()) {
-    ring = updated;
-  }
-  return points.status();
+  return updateWhole(job, ring, update);
 }
 
 Status updateLockedGeometry(Job& job, GMP::Area2DC& area) {
-  const auto reference = area.GetSpatialReference();
-  if (!reference) {
-    return Status::invalidData;
-  }
-  SurveyPoints points(job, reference.get());
-  GMP::Area2DC updated = area;
-  for (std::uint32_t i = 0; i < updated.GetRingCount();) {
-    update(points, *updated.GetRing(i));
-    if (!updated.GetRing(i)->IsEmpty() || updated.RemoveRing(i) < 0) {
-      ++i;
-    }
-  }
-  if (!points.hasObstacle()) {
-    area = updated;
-  }
-  return points.status();
+  return updateWhole(job, area, updateRings<GMP::Area2DC>);
 }
 
 }  // namespace surveyjob::storage

@@ -76,6 +76,20 @@ Vertex middleOf(const GMP::CircularArcC& arc) {
   return geometry::Access::hasMidPoint(arc) ? madeVertex(arc.GetMidPoint()) : nullptr;
 }
 
+void addSegment(GMP::SegmentCollectionC& to, const GMP::SegmentC& segment) {
+  if (to.AddSegment(segment) < 0) {
+    throw std::bad_alloc();
+  }
+}
+
+void addStraight(GMP::SegmentCollectionC& to, const GMP::Point3DC& from, const GMP::Point3DC& end) {
+  GMP::LineC line;
+  if (line.Create(from, end) < 0) {
+    throw std::bad_alloc();
+  }
+  addSegment(to, line);
+}
+
 bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path) {
   const auto hasMoved = [&](const Vertex& vertex) {
     const SurveyPoint& now = points.of(*vertex);

@@ -49,6 +49,9 @@ Vertex endOf(const GMP::SegmentC& segment);
 /// The point in the middle of an arc that was made of three; null for any other.
 Vertex middleOf(const GMP::CircularArcC& arc);
 
+void addSegment(GMP::SegmentCollectionC& to, const GMP::SegmentC& segment);
+void addStraight(GMP::SegmentCollectionC& to, const GMP::Point3DC& from, const GMP::Point3DC& end);
+
 /// Whether a point of a path is not where the path has it.
 bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path);
 /// Vertices that have stayed where they are name their points, as they are stored; who reads them

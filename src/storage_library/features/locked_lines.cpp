@@ -43,16 +43,9 @@ public:
   }
 
 private:
-  static void check(GMP::ResultT result) {
-    if (result < 0) {  // only for want of memory
-      throw std::bad_alloc();
-    }
-  }
-  void add(const GMP::SegmentC& segment) { check(line_.AddSegment(segment)); }
+  void add(const GMP::SegmentC& segment) { addSegment(line_, segment); }
   void addLine(const SurveyPoint& from, const SurveyPoint& to) {
-    GMP::LineC line;
-    check(line.Create(from.point, to.point));
-    add(line);
+    addStraight(line_, from.point, to.point);
   }
   void addAlone(const SurveyPoint& point) { addLine(point, point); }
 
@@ -197,13 +190,7 @@ private:
         }
       }
     } else if (isCarried_) {
-      if (end_->isUsable()) {
-        addLine(*start_, *end_);
-      } else if (end_->isMissing() && hasNext_) {
-        carry(*start_);
-      } else {
-        addStartAlone();
-      }
+      followLine();
     } else if (end_->isUsable()) {
       addCurve(between, *end_);
     } else if (!between.empty()) {
