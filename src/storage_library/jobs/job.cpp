@@ -113,7 +113,7 @@ Status Job::open(int number) {
     return Status::noFile;
   }
   if (number == geometryFile) {
-    return openGeometry();
+    return openGeometry(false);
   }
   if (!isRecordFile(number)) {
     return Status::invalidData;
@@ -123,10 +123,7 @@ Status Job::open(int number) {
     return Status::ok;
   }
   if (number == featureFile) {
-    Status status = openGeometry();
-    if (status == Status::noFile && platform::fileExists(path(featureFile))) {
-      status = createGeometry();
-    }
+    const Status status = openGeometry(platform::fileExists(path(featureFile)));
     // When it was lost or is damaged, the large geometries are gone with it, but no more.
     if (status == Status::noFile || status == Status::noMemory) {
       return status;
@@ -185,33 +182,23 @@ Status Job::openRecordFile(int number) {
   return Status::ok;
 }
 
-Status Job::openGeometry() {
+Status Job::openGeometry(bool mayCreate) {
   if (state(geometryFile) == FileState::open) {
     return Status::ok;
   }
   lookForFile(geometryFile);
-  if (state(geometryFile) == FileState::missing) {
+  const bool isNew = state(geometryFile) == FileState::missing;
+  if (isNew && !mayCreate) {
     return Status::noFile;
   }
   const std::string name = path(geometryFile);
-  const GMP::ResultT opened = withHandles(name, [&] { return geometry_->Open(name.c_str()); });
+  const GMP::ResultT opened = withHandles(name, [&] {
+    return isNew ? geometry_->Create(name.c_str()) : geometry_->Open(name.c_str());
+  });
   if (opened < 0) {
-    return opened == GMP::OutOfMemory ? Status::noMemory : Status::invalidData;
-  }
-  setState(geometryFile, FileState::open);
-  return geometry_->SetSecurityLevel(geometryLevel(securityLevel)) < 0 ? Status::invalidData
-                                                                       : Status::ok;
-}
-
-Status Job::createGeometry() {
-  if (state(geometryFile) == FileState::open) {
-    return Status::ok;
-  }
-  lookForFile(geometryFile);
-  const std::string name = path(geometryFile);
-  if (state(geometryFile) != FileState::missing ||
-      withHandles(name, [&] { return geometry_->Create(name.c_str()); }) < 0) {
-    return Status::cannotWriteFile;
+    return isNew                        ? Status::cannotWriteFile
+           : opened == GMP::OutOfMemory ? Status::noMemory
+                                        : Status::invalidData;
   }
   setState(geometryFile, FileState::open);
   return geometry_->SetSecurityLevel(geometryLevel(securityLevel)) < 0 ? Status::invalidData
@@ -231,10 +218,6 @@ Status Job::create(int number) {
   if (handle == 0 && number != sharedCoordinateSystemFile) {
     return Status::invalidData;
   }
-  if (number == geometryFile) {
-    const Status status = createGeometry();
-    return status == Status::ok ? saveState() : status;
-  }
   if (!isRecordFile(number)) {
     return Status::invalidData;
   }
@@ -246,11 +229,7 @@ Status Job::create(int number) {
     return Status::cannotWriteFile;
   }
   if (number == featureFile) {  // its geometry may be there already, from an attempt that failed
-    Status status = openGeometry();
-    if (status == Status::noFile) {
-      status = createGeometry();
-    }
-    if (status != Status::ok) {
+    if (const Status status = openGeometry(true); status != Status::ok) {
       return status;
     }
   }

@@ -114,7 +114,7 @@ public:
   Status close(int number);
   /// Closes a record file that no call under way has asked for; notFound when there is none.
   Status closeUnused();
-  /// cannotWriteFile when it exists.
+  /// A record file. cannotWriteFile when it exists.
   Status create(int number);
   /// Opens the file; when that fails for any reason, creates it.
   Status openOrCreate(int number);
@@ -175,8 +175,7 @@ private:
     std::uint32_t lastCall = 0;  // the last call that asked for it
   };
 
-  Status openGeometry();
-  Status createGeometry();
+  Status openGeometry(bool mayCreate);
   Status openRecordFile(int number);
   Status createRecordFile(int number);
   void lookForFile(int number);

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 
 #include "storage_library/jobs/job.h"
 
@@ -16,10 +17,23 @@ struct Departures {
   std::map<std::uint32_t, std::uint32_t> numbers;
 };
 
-/// Those of the calls under way. Corners follow them when the outermost one ends.
-Departures& departuresOf(Job& job);
 /// Those who know features fill this in at the start.
 inline Status (*moveCorners)(Job& job, const Departures& departures) = nullptr;
+
+/// Those of the calls under way. Corners follow them when the outermost one ends.
+inline Departures& departuresOf(Job& job) {
+  struct UnderWay {
+    std::weak_ptr<Departures> departures;  // which the outermost call keeps
+  };
+  std::weak_ptr<Departures>& underWay = job.memory<UnderWay>().departures;
+  std::shared_ptr<Departures> departures = underWay.lock();
+  if (!departures) {
+    departures = std::make_shared<Departures>();
+    job.beforeEnd([&job, departures] { return moveCorners(job, *departures); });
+    underWay = departures;
+  }
+  return *departures;
+}
 
 /// Numbers that lines may still name which were read earlier, and what corners name instead: those
 /// of deleted coordinates, and of points whose corners have gone along with a coordinate.

@@ -80,6 +80,24 @@ inline bool succeeded(Status status) {
 }
 
 /// What a caller learns of a change that the engine has tried.
-Status writeStatus(engine::Status status);
+inline Status writeStatus(engine::Status status) {
+  switch (status) {
+    case engine::Status::ok:
+      return Status::ok;
+    case engine::Status::textTooLong:
+      return Status::refusedImage;
+    case engine::Status::writeFailed:
+      return Status::diskFull;
+    case engine::Status::outOfMemory:
+      return Status::noMemory;
+    case engine::Status::duplicate:
+    case engine::Status::recordExists:
+      return Status::duplicateKey;
+    case engine::Status::lockedByOther:
+      return Status::recordLocked;
+    default:
+      return static_cast<Status>(status);
+  }
+}
 
 }  // namespace surveyjob::storage
