@@ -629,8 +629,12 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   expectLine("G-B");  // A has another one now
   save(earlier);
   expectLine("G-B");
+  EXPECT_EQ(FeatureDataC().UpdateLockedGeometry(job, following), 0);
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*following)), "G-B");
   move(second, "E");
+  const KV7_FEATURE unseen = read(feature);  // nobody asks for its geometry
   ASSERT_EQ(KV7_DelByKey(job, second), KV7_OK);
+  save(unseen);
   expectLine("G-C");
 }
 

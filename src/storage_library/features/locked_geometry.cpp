@@ -33,13 +33,6 @@ void changeVertices(GMP::SegmentCollectionC& segments,
   geometry::Access::changeVertices(segments, change);
 }
 
-/// What corners name instead of a number that a line was read with.
-std::uint32_t present(Job& job, std::uint32_t number) {
-  const auto& numbers = job.memory<FormerNumbers>().now;
-  const auto now = numbers.find(number);
-  return now != numbers.end() ? now->second : number;
-}
-
 /// The point that a vertex names by its own number, or by that of a position.
 std::uint32_t pointOf(Job& job, std::uint32_t number) {
   const auto& moved = departuresOf(job).points;
@@ -51,7 +44,7 @@ std::uint32_t pointOf(Job& job, std::uint32_t number) {
     const auto& [info, coord] = dataOf(record);
     return isFlagged(info, hasCoordinate) ? coord.APntNum : number;
   }
-  return present(job, number);
+  return presentNumber(job, number);
 }
 
 }  // namespace
@@ -188,7 +181,7 @@ Status updateLockedGeometry(Job& job, GMP::MultipointC& group) {
 Status updateLockedGeometry(Job& job, GMP::Point3DC& point) {
   SurveyPoints points(job, nullptr);
   GMP::Point3DC now;
-  const Status status = points.read(static_cast<std::uint32_t>(point.GetVertex().GetID()), now);
+  const Status status = points.read(geometry::Access::storedId(point.GetVertex()), now);
   if (status == Status::ok && now.GetSpatialReference()) {
     point = now;
   }
@@ -229,7 +222,7 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
   }
   return withIds(geometry, [&](GMP::VertexC& vertex) {
     const std::uint32_t stored = geometry::Access::storedId(vertex);
-    const std::uint32_t number = known.contains(stored) ? stored : present(job, stored);
+    const std::uint32_t number = known.contains(stored) ? stored : presentNumber(job, stored);
     vertex.SetID(known.contains(number) ? number : pointOf(job, vertex.GetID()));
   });
 }

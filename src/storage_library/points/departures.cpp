@@ -18,4 +18,10 @@ Departures& departuresOf(Job& job) {
   return *departures;
 }
 
+std::uint32_t presentNumber(Job& job, std::uint32_t number) {
+  const auto& numbers = job.memory<FormerNumbers>().now;
+  const auto now = numbers.find(number);
+  return now != numbers.end() ? now->second : number;
+}
+
 }  // namespace surveyjob::storage

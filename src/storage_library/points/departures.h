@@ -26,5 +26,7 @@ inline Status (*moveCorners)(Job& job, const Departures& departures) = nullptr;
 struct FormerNumbers {
   std::map<std::uint32_t, std::uint32_t> now;
 };
+/// What corners name instead of a number that a line was read with.
+std::uint32_t presentNumber(Job& job, std::uint32_t number);
 
 }  // namespace surveyjob::storage
