@@ -587,6 +587,7 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
   draw(*line, "A-B");
   const std::uint32_t feature = addFeature("line", line.get(), 4);
+  std::vector<std::uint32_t> lines = {feature};
   const auto move = [&](KV7_COORD& coord, const char* id) {
     KV7_PNTINFO point;
     setText(point.PointID, id);
@@ -596,7 +597,9 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
     EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
   };
   const auto expectLine = [&](const char* text) {
-    EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
+    for (const std::uint32_t each : lines) {
+      EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(each)))), text);
+    }
   };
   const auto save = [&](KV7_FEATURE line) {
     line.FeaTy = 1;
@@ -606,6 +609,7 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   move(second, "E");
   expectLine("D-E");
   save(read(feature));  // at the wrong points
+  lines.push_back(addFeature("copy", geometryOf(read(feature)).get(), 4));
   KV7_COORD other = coordinateOf('C', 0);
   other.APntNum = number('E');
   other.coordinateClass = '(';
@@ -670,6 +674,26 @@ TEST_F(LockedGeometry, CornersFollowPositionsThatOneCommitMoves) {
   EXPECT_EQ(KV7_DelByKey(job, b), KV7_OK);
   ASSERT_EQ(deleting.end(storage::Status::ok), storage::Status::ok);
   expectLine("A-D");
+}
+
+TEST_F(LockedGeometry, ALineIsCopiedByTheCommitThatReplacesItsPosition) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const Geometry earlier = geometryOf(read(addFeature("line", line.get(), 4)));
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(job, open), storage::Status::ok);
+  storage::Call together(*open);
+  KV7_COORD again = coordinateOf('D', 0);
+  again.APntNum = number('B');
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  KV7_COORD wrong = coordinateOf('B', 0);
+  wrong.PntNum = number('B');
+  wrong.APntNum = number('C');
+  ASSERT_EQ(KV7_Update(job, wrong, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, wrong), KV7_OK);
+  const std::uint32_t copy = addFeature("copy", earlier.get(), 4);
+  ASSERT_EQ(together.end(storage::Status::ok), storage::Status::ok);
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(copy)))), "A-D");
 }
 
 TEST_F(LockedGeometry, ManyPointsAreCorrectedWithoutReadingAllLinesForEach) {

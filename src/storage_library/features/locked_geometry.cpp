@@ -2,6 +2,8 @@
 
 #include <surveyjob/records.h>
 
+#include <algorithm>
+#include <array>
 #include <set>
 
 #include "storage_library/features/feature_geometry.h"
@@ -45,6 +47,18 @@ std::uint32_t pointOf(Job& job, std::uint32_t number) {
     return isFlagged(info, hasCoordinate) ? coord.APntNum : number;
   }
   return presentNumber(job, number);
+}
+
+/// Whether corners may name this: a point with a position, or a position that has taken some along.
+bool canHaveCorners(Job& job, std::uint32_t number) {
+  if (departuresOf(job).numbers.contains(number)) {
+    return true;  // until the end, when the corner gets what has come in its place
+  }
+  StoredRecord record;
+  return succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true)) &&
+         (isFlagged(dataOf(record).info, hasIdentity)
+              ? hasCoordinates(job, number, [](const KV7_COORD&) { return true; })
+              : hasCorners(record));
 }
 
 }  // namespace
@@ -222,8 +236,12 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
   }
   return withIds(geometry, [&](GMP::VertexC& vertex) {
     const std::uint32_t stored = geometry::Access::storedId(vertex);
-    const std::uint32_t number = known.contains(stored) ? stored : presentNumber(job, stored);
-    vertex.SetID(known.contains(number) ? number : pointOf(job, vertex.GetID()));
+    const std::array names = {stored, presentNumber(job, stored)};
+    const auto* name = std::ranges::find_if(names, [&](auto each) { return known.contains(each); });
+    if (name == names.end() && geometry::Access::follows(vertex)) {  // it comes from another line
+      name = std::ranges::find_if(names, [&](auto each) { return canHaveCorners(job, each); });
+    }
+    vertex.SetID(name != names.end() ? *name : pointOf(job, vertex.GetID()));
   });
 }
 
