@@ -626,6 +626,16 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   KV7_FEATURE earlier = read(feature);
   Geometry following;
   ASSERT_EQ(earlier.GetGeometry(following), KV7_OK);
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(job, open), storage::Status::ok);
+  for (const auto& [a, b] : {std::pair{"B", "A"}, {"A", "B"}}) {
+    storage::Call exchanging(*open);
+    move(first, a);
+    move(second, b);
+    ASSERT_EQ(exchanging.end(storage::Status::ok), storage::Status::ok);
+    save(earlier);
+    expectLine("A-B");  // each corner with its position
+  }
   KV7_COORD again = coordinateOf('G', 0);
   again.APntNum = first.APntNum;
   ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);

@@ -236,7 +236,13 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
   }
   return withIds(geometry, [&](GMP::VertexC& vertex) {
     const std::uint32_t stored = geometry::Access::storedId(vertex);
-    const std::array names = {stored, presentNumber(job, stored)};
+    std::array names = {stored, presentNumber(job, stored)};
+    if (names[0] != names[1]) {  // in its place may be another one, which its position has left
+      const std::uint32_t point = pointOf(job, vertex.GetID());
+      if (pointOf(job, names[0]) != point && pointOf(job, names[1]) == point) {
+        std::swap(names[0], names[1]);
+      }
+    }
     const auto* name = std::ranges::find_if(names, [&](auto each) { return known.contains(each); });
     if (name == names.end() && geometry::Access::follows(vertex)) {  // it comes from another line
       name = std::ranges::find_if(names, [&](auto each) { return canHaveCorners(job, each); });
