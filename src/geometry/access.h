@@ -65,6 +65,8 @@ struct Access {
     vertex.storedId_ = vertex.storedId_ != 0 ? vertex.storedId_ : vertex.id_;
     vertex.id_ = id;
   }
+  /// Whether it was read from a locked line.
+  static bool follows(const GMP::VertexC& vertex) { return vertex.storedId_ != 0; }
   /// The id in its record; of a vertex that does not follow any position, its id.
   static std::int32_t storedId(const GMP::VertexC& vertex) {
     return vertex.storedId_ != 0 ? vertex.storedId_ : vertex.id_;

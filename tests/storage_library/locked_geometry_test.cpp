@@ -587,6 +587,7 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
   draw(*line, "A-B");
   const std::uint32_t feature = addFeature("line", line.get(), 4);
+  std::vector<std::uint32_t> lines = {feature};
   const auto move = [&](KV7_COORD& coord, const char* id) {
     KV7_PNTINFO point;
     setText(point.PointID, id);
@@ -596,7 +597,9 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
     EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
   };
   const auto expectLine = [&](const char* text) {
-    EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
+    for (const std::uint32_t each : lines) {
+      EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(each)))), text);
+    }
   };
   const auto save = [&](KV7_FEATURE line) {
     line.FeaTy = 1;
@@ -606,6 +609,7 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   move(second, "E");
   expectLine("D-E");
   save(read(feature));  // at the wrong points
+  lines.push_back(addFeature("copy", geometryOf(read(feature)).get(), 4));
   KV7_COORD other = coordinateOf('C', 0);
   other.APntNum = number('E');
   other.coordinateClass = '(';
@@ -622,6 +626,16 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   KV7_FEATURE earlier = read(feature);
   Geometry following;
   ASSERT_EQ(earlier.GetGeometry(following), KV7_OK);
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(job, open), storage::Status::ok);
+  for (const auto& [a, b] : {std::pair{"B", "A"}, {"A", "B"}}) {
+    storage::Call exchanging(*open);
+    move(first, a);
+    move(second, b);
+    ASSERT_EQ(exchanging.end(storage::Status::ok), storage::Status::ok);
+    save(earlier);
+    expectLine("A-B");  // each corner with its position
+  }
   KV7_COORD again = coordinateOf('G', 0);
   again.APntNum = first.APntNum;
   ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
@@ -629,8 +643,12 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   expectLine("G-B");  // A has another one now
   save(earlier);
   expectLine("G-B");
+  EXPECT_EQ(FeatureDataC().UpdateLockedGeometry(job, following), 0);
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*following)), "G-B");
   move(second, "E");
+  const KV7_FEATURE unseen = read(feature);  // nobody asks for its geometry
   ASSERT_EQ(KV7_DelByKey(job, second), KV7_OK);
+  save(unseen);
   expectLine("G-C");
 }
 
@@ -666,6 +684,26 @@ TEST_F(LockedGeometry, CornersFollowPositionsThatOneCommitMoves) {
   EXPECT_EQ(KV7_DelByKey(job, b), KV7_OK);
   ASSERT_EQ(deleting.end(storage::Status::ok), storage::Status::ok);
   expectLine("A-D");
+}
+
+TEST_F(LockedGeometry, ALineIsCopiedByTheCommitThatReplacesItsPosition) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const Geometry earlier = geometryOf(read(addFeature("line", line.get(), 4)));
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(job, open), storage::Status::ok);
+  storage::Call together(*open);
+  KV7_COORD again = coordinateOf('D', 0);
+  again.APntNum = number('B');
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  KV7_COORD wrong = coordinateOf('B', 0);
+  wrong.PntNum = number('B');
+  wrong.APntNum = number('C');
+  ASSERT_EQ(KV7_Update(job, wrong, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, wrong), KV7_OK);
+  const std::uint32_t copy = addFeature("copy", earlier.get(), 4);
+  ASSERT_EQ(together.end(storage::Status::ok), storage::Status::ok);
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(copy)))), "A-D");
 }
 
 TEST_F(LockedGeometry, ManyPointsAreCorrectedWithoutReadingAllLinesForEach) {

@@ -2,6 +2,8 @@
 
 #include <surveyjob/records.h>
 
+#include <algorithm>
+#include <array>
 #include <set>
 
 #include "storage_library/features/feature_geometry.h"
@@ -33,13 +35,6 @@ void changeVertices(GMP::SegmentCollectionC& segments,
   geometry::Access::changeVertices(segments, change);
 }
 
-/// What corners name instead of a number that a line was read with.
-std::uint32_t present(Job& job, std::uint32_t number) {
-  const auto& numbers = job.memory<FormerNumbers>().now;
-  const auto now = numbers.find(number);
-  return now != numbers.end() ? now->second : number;
-}
-
 /// The point that a vertex names by its own number, or by that of a position.
 std::uint32_t pointOf(Job& job, std::uint32_t number) {
   const auto& moved = departuresOf(job).points;
@@ -51,7 +46,19 @@ std::uint32_t pointOf(Job& job, std::uint32_t number) {
     const auto& [info, coord] = dataOf(record);
     return isFlagged(info, hasCoordinate) ? coord.APntNum : number;
   }
-  return present(job, number);
+  return presentNumber(job, number);
+}
+
+/// Whether corners may name this: a point with a position, or a position that has taken some along.
+bool canHaveCorners(Job& job, std::uint32_t number) {
+  if (departuresOf(job).numbers.contains(number)) {
+    return true;  // until the end, when the corner gets what has come in its place
+  }
+  StoredRecord record;
+  return succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true)) &&
+         (isFlagged(dataOf(record).info, hasIdentity)
+              ? hasCoordinates(job, number, [](const KV7_COORD&) { return true; })
+              : hasCorners(record));
 }
 
 }  // namespace
@@ -188,7 +195,7 @@ Status updateLockedGeometry(Job& job, GMP::MultipointC& group) {
 Status updateLockedGeometry(Job& job, GMP::Point3DC& point) {
   SurveyPoints points(job, nullptr);
   GMP::Point3DC now;
-  const Status status = points.read(static_cast<std::uint32_t>(point.GetVertex().GetID()), now);
+  const Status status = points.read(geometry::Access::storedId(point.GetVertex()), now);
   if (status == Status::ok && now.GetSpatialReference()) {
     point = now;
   }
@@ -229,8 +236,18 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
   }
   return withIds(geometry, [&](GMP::VertexC& vertex) {
     const std::uint32_t stored = geometry::Access::storedId(vertex);
-    const std::uint32_t number = known.contains(stored) ? stored : present(job, stored);
-    vertex.SetID(known.contains(number) ? number : pointOf(job, vertex.GetID()));
+    std::array names = {stored, presentNumber(job, stored)};
+    if (names[0] != names[1]) {  // in its place may be another one, which its position has left
+      const std::uint32_t point = pointOf(job, vertex.GetID());
+      if (pointOf(job, names[0]) != point && pointOf(job, names[1]) == point) {
+        std::swap(names[0], names[1]);
+      }
+    }
+    const auto* name = std::ranges::find_if(names, [&](auto each) { return known.contains(each); });
+    if (name == names.end() && geometry::Access::follows(vertex)) {  // it comes from another line
+      name = std::ranges::find_if(names, [&](auto each) { return canHaveCorners(job, each); });
+    }
+    vertex.SetID(name != names.end() ? *name : pointOf(job, vertex.GetID()));
   });
 }
 

@@ -28,8 +28,8 @@ Status updateLockedGeometry(Job& job, GMP::RingC& ring);
 GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
                                               const geometry::Access::ChangeVertex& change);
 /// A copy as it is stored. Vertices that were read name main coordinates, which come and go:
-/// corners that the record had `before` go on to name what they name there, whatever has moved or
-/// was deleted since; all others name their points.
+/// corners that the record had `before`, or another line, go on to name what they name there,
+/// whatever has moved or was deleted since; all others name their points.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
     const GMP::RefCountPtrC<GMP::GeometryBaseC>& before);

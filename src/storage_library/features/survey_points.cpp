@@ -5,6 +5,7 @@
 #include "geometry/access.h"
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/features/spatial_references.h"
+#include "storage_library/points/departures.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/coordinate_systems.h"
@@ -34,7 +35,7 @@ SurveyPoints::~SurveyPoints() {
 }
 
 const SurveyPoint& SurveyPoints::of(const GMP::Point3DC& vertex) {
-  const auto [place, isNew] = points_.try_emplace(vertex.GetVertex().GetID());
+  const auto [place, isNew] = points_.try_emplace(geometry::Access::storedId(vertex.GetVertex()));
   if (isNew && obstacle_ == Obstacle::none) {
     find(vertex.GetVertex(), place->second);
   }
@@ -42,7 +43,11 @@ const SurveyPoint& SurveyPoints::of(const GMP::Point3DC& vertex) {
 }
 
 void SurveyPoints::find(const GMP::VertexC& vertex, SurveyPoint& found) {
-  const Status status = read(static_cast<std::uint32_t>(vertex.GetID()), found.point);
+  const auto number = static_cast<std::uint32_t>(geometry::Access::storedId(vertex));
+  Status status = read(number, found.point);
+  if (status == Status::notFound) {  // the corner may have gone elsewhere since the line was read
+    status = read(presentNumber(job_, number), found.point);
+  }
   if (status != Status::ok) {
     if (status != Status::notFound) {
       obstacle_ = status == Status::noMemory ? Obstacle::noMemory : Obstacle::failure;

@@ -59,7 +59,7 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
     }
   } else {
     if (job.state(featureFile) == FileState::open) {  // else nobody has read a line
-      job.memory<FormerNumbers>().now[record.number] = stored.coord.APntNum;
+      job.memory<FormerNumbers>().now.emplace(record.number, stored.coord.APntNum);
     }
     if (hasCorners(record)) {
       departuresOf(job).numbers[record.number] = stored.coord.APntNum;

@@ -40,5 +40,11 @@ inline Departures& departuresOf(Job& job) {
 struct FormerNumbers {
   std::map<std::uint32_t, std::uint32_t> now;
 };
+/// What corners name instead of a number that a line was read with.
+inline std::uint32_t presentNumber(Job& job, std::uint32_t number) {
+  const auto& numbers = job.memory<FormerNumbers>().now;
+  const auto now = numbers.find(number);
+  return now != numbers.end() ? now->second : number;
+}
 
 }  // namespace surveyjob::storage
