@@ -122,6 +122,9 @@ Status Job::open(int number) {
   if (state(number) == FileState::open) {
     return Status::ok;
   }
+  if (isMissing(number)) {
+    return Status::noFile;
+  }
   if (number == featureFile) {
     const Status status = openGeometry(platform::fileExists(path(featureFile)));
     // When it was lost or is damaged, the large geometries are gone with it, but no more.
@@ -129,7 +132,7 @@ Status Job::open(int number) {
       return status;
     }
   }
-  return isMissing(number) ? Status::noFile : openRecordFile(number);
+  return openRecordFile(number);
 }
 
 Status Job::openRecordFile(int number) {
