@@ -686,6 +686,38 @@ TEST_F(LockedGeometry, CornersFollowPositionsThatOneCommitMoves) {
   expectLine("A-D");
 }
 
+TEST_F(LockedGeometry, CornersStayWithAPositionWhoseDeletionIsRefused) {
+  using SDI::VyxMdbInterface;
+  auto* const program = VyxMdbInterface::getVyxMdbInterface();
+  program->set_pfUpdateMdbPointRecord(
+      [](const SDI::GPSMeasDataImplC*, VyxMdbInterface::SDI_ADDITIONAL_POINTDATA&) { return 0; });
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  KV7_COORD measured = coordinateOf('A', 0);
+  measured.PntNum = number('A');
+  measured.mdbLink[0] = 'm';
+  KV7_COORD other = coordinateOf('C', 0);
+  other.PntNum = number('C');
+  measured.coordinateClass = other.coordinateClass = '(';
+  const std::uint32_t right = number('E');
+  const auto move = [&](KV7_COORD& coord, std::uint32_t point) {
+    coord.APntNum = point;
+    EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+  };
+  move(measured, number('D'));
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(job, open), storage::Status::ok);
+  storage::Call together(*open);
+  move(other, right);
+  program->set_pfUpdateMdbPointRecord(nullptr);
+  EXPECT_EQ(KV7_DelByKey(job, measured), KV7_INVALID_DATA);
+  ASSERT_EQ(together.end(storage::Status::ok), storage::Status::ok);
+  measured.mdbLink[0] = 0;
+  move(measured, number('B'));
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), "B-B");
+}
+
 TEST_F(LockedGeometry, ALineIsCopiedByTheCommitThatReplacesItsPosition) {
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
   draw(*line, "A-B");

@@ -58,12 +58,6 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
       status = rewritePoint(job, record);
     }
   } else {
-    if (job.state(featureFile) == FileState::open) {  // else nobody has read a line
-      job.memory<FormerNumbers>().now.emplace(record.number, stored.coord.APntNum);
-    }
-    if (hasCorners(record)) {
-      departuresOf(job).numbers[record.number] = stored.coord.APntNum;
-    }
     job.file(pointFile).currentRecord = record.number;
     status = KV7_DeleteCurrent(job, pointClass());
   }
@@ -73,9 +67,19 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
   countInJob(job, -1);
   if (stored.coord.mdbLink[0] != 0) {
     tellAgainOnFailure(job, record.number, stored.info.PointID, stored.coord, true);
-    return reportLink(job, record.number, stored.info.PointID, stored.coord, true);
+    status = reportLink(job, record.number, stored.info.PointID, stored.coord, true);
+  } else {
+    status = countInSession(job, stored.coord, -1);
   }
-  return countInSession(job, stored.coord, -1);
+  if (status == Status::ok && !isFlagged(stored.info, hasIdentity)) {
+    if (job.state(featureFile) == FileState::open) {  // else nobody has read a line
+      job.memory<FormerNumbers>().now.emplace(record.number, stored.coord.APntNum);
+    }
+    if (hasCorners(record)) {
+      departuresOf(job).numbers[record.number] = stored.coord.APntNum;
+    }
+  }
+  return status;
 }
 
 Status softDeletePointInfo(Job& job, KV7_PNTINFO& info) {
