@@ -98,26 +98,25 @@ void addStraight(GMP::SegmentCollectionC& to, const GMP::Point3DC& from, const G
 }
 
 bool isUpdateRequired(SurveyPoints& points, const GMP::PathC& path) {
-  const auto hasMoved = [&](const Vertex& vertex) {
-    const SurveyPoint& now = points.of(*vertex);
-    return !now.isUsable() || now.point != *vertex;
+  const auto hasMoved = [&](const GMP::Point3DC& vertex) {
+    const SurveyPoint& now = points.of(vertex);
+    return !now.isUsable() || now.point != vertex;
   };
   for (std::uint32_t i = 0; const Segment segment = segmentOf(path, i); ++i) {
-    if ((i == 0 && hasMoved(startOf(*segment))) || hasMoved(endOf(*segment))) {
+    if ((i == 0 && hasMoved(*startOf(*segment))) || hasMoved(*endOf(*segment))) {
       return true;
     }
     if (const auto* curve = dynamic_cast<const GMP::MultipointCurveC*>(segment.get())) {
       GMP::Point3DC vertex;
       for (std::uint32_t j = 0; curve->GetPoint(j, vertex) >= 0; ++j) {
-        const SurveyPoint& now = points.of(vertex);
-        if (!now.isUsable() || now.point != vertex) {
+        if (hasMoved(vertex)) {
           return true;
         }
       }
     } else if (const auto* arc = dynamic_cast<const GMP::CircularArcC*>(segment.get())) {
       const Vertex middle = middleOf(*arc);
-      if ((middle && hasMoved(middle)) ||
-          (arc->GetOriginalFormat() == centre && hasMoved(madeVertex(arc->GetCenterPoint())))) {
+      if ((middle && hasMoved(*middle)) ||
+          (arc->GetOriginalFormat() == centre && hasMoved(*madeVertex(arc->GetCenterPoint())))) {
         return true;
       }
     }
