@@ -6,6 +6,7 @@
 #include "storage_library/job_support.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/counters.h"
+#include "storage_library/jobs/library.h"
 #include "storage_library/jobs/project_list.h"
 #include "support/disk.h"
 
@@ -456,6 +457,23 @@ TEST_F(JobFilesTest, LeaveFilesAloneThatAreCalledLikeTheirNames) {
     ASSERT_EQ(KV7_Remove(project, 0), KV7_OK);
     (void)platform::removeFile(directory + "A.jpg");  // if it was not taken for the job's
   }
+}
+
+TEST_F(JobFilesTest, AreRenamedWhileSomebodyFinishesTheLastRename) {
+  closedJob("A");
+  KV7_PROJECT project = named("A");
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  platform::Claim finishing;
+  ASSERT_EQ(storage::library().openTable->claim({directory, {}, "OLD"}, finishing),
+            storage::Status::ok);
+  putFile(directory + "A.REN", {'O', 'L', 'D'});
+  std::strcpy(project.name, "B");
+  ASSERT_EQ(KV7_Update(project), KV7_OK);
+  EXPECT_EQ(names(), (std::set<std::string>{"B.X03", "B.XCF"}));
+  putFile(directory + "B.REN", {'a', '/', 'b'});  // of another program
+  std::strcpy(project.name, "C");
+  ASSERT_EQ(KV7_Update(project), KV7_OK);
+  EXPECT_EQ(names(), (std::set<std::string>{"B.REN", "C.X03", "C.XCF"}));
 }
 
 TEST_F(JobFilesTest, CanBeMadeAfterTheMediumWasAway) {

@@ -62,8 +62,9 @@ Status renameFiles(const std::string& directory, const std::string& from,
   if (Status status = filesOfJob(directory, from, names); status != Status::ok) {
     return status;
   }
-  std::erase_if(names, [](const std::string& name) {  // nor do drafts get another name
-    return name.ends_with(".XCF") || name.ends_with("~");
+  // Nor do drafts get another name, or the mark of an earlier rename that somebody is finishing.
+  std::erase_if(names, [](const std::string& name) {
+    return name.ends_with(".XCF") || name.ends_with("~") || name.ends_with(renameMark);
   });
   NewFiles added;
   added.paths = {directory + to + renameMark};
@@ -121,7 +122,8 @@ void finishRename(const std::string& directory, const std::string& newName) noex
     }
     const bool isTaken = all.contains(gone + ".XCF");  // by another job
     std::erase_if(names, [&](const std::string& name) {
-      if (isTaken || !isFileOf(name, gone) || name == mark) {
+      const bool isOthers = name.ends_with(renameMark) && readMark(directory + name).empty();
+      if (isTaken || !isFileOf(name, gone) || name == mark || isOthers) {
         return true;
       }
       std::string other = kept + name.substr(gone.size());
