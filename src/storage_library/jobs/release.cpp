@@ -179,14 +179,10 @@ Status KV7_ReadFileHeaderRecord(IDX_FILE& file, bool isCodeList, FileHeader& hea
 
 Status KV7_WriteFileHeaderRecord(IDX_FILE& file, const FileHeader& header) {
   const std::vector<std::uint8_t> block = header.bytes();
-  switch (IDX_SetCustomHeader(file, block.data(), block.size())) {
-    case engine::Status::ok:
-      return Status::ok;
-    case engine::Status::outOfMemory:
-      return Status::noMemory;
-    default:
-      return Status::invalidData;
-  }
+  const engine::Status status = IDX_SetCustomHeader(file, block.data(), block.size());
+  return status == engine::Status::ok            ? Status::ok
+         : status == engine::Status::outOfMemory ? Status::noMemory
+                                                 : Status::invalidData;
 }
 
 Status KV7_CheckVersion(KV7_DBTYPE kind, const std::string& path, VersionDifference& difference) {

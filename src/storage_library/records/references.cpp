@@ -35,10 +35,6 @@ bool isSelected(const void* structure, const Link& link) {
          static_cast<const std::uint8_t*>(structure)[link.selectorOffset] == link.selectorValue;
 }
 
-bool mayBeNone(const Link& link, const void* stored) {
-  return link.need == Need::optional || (link.need == Need::requiredWhenAdded && stored);
-}
-
 /// Whether the record is there that a link names by this number.
 bool isThere(Job& job, const Link& link, std::uint32_t number, const void* structure,
              const void* stored) {
@@ -114,9 +110,10 @@ Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, cons
   }
   for (const Link& link : linksFrom(id)) {
     const std::uint32_t number = numberIn(structure, link);
-    const bool isSound =
-        !isSelected(structure, link) ||
-        (number == 0 ? mayBeNone(link, stored) : isThere(job, link, number, structure, stored));
+    const bool mayBeNone =
+        link.need == Need::optional || (link.need == Need::requiredWhenAdded && stored);
+    const bool isSound = !isSelected(structure, link) ||
+                         (number == 0 ? mayBeNone : isThere(job, link, number, structure, stored));
     if (!isSound) {
       job.memory<ViolatedRelation>().to = link.to;
       return Status::notFound;

@@ -82,8 +82,6 @@ inline bool succeeded(Status status) {
 /// What a caller learns of a change that the engine has tried.
 inline Status writeStatus(engine::Status status) {
   switch (status) {
-    case engine::Status::ok:
-      return Status::ok;
     case engine::Status::textTooLong:
       return Status::refusedImage;
     case engine::Status::writeFailed:
