@@ -60,6 +60,12 @@ public:
   /// `transferred`, if given, tells how many.
   FileError read(std::uint64_t offset, void* data, std::size_t size,
                  std::size_t* transferred = nullptr) const;
+  /// False when its medium was out since it was opened: the system then knows it only by its name.
+  /// The file must not be empty.
+  bool isKnown() const {
+    char first = 0;
+    return read(0, &first, 1) == FileError::none;
+  }
   /// Writes exactly `size` bytes; on any error a part of them may have been written.
   FileError write(std::uint64_t offset, const void* data, std::size_t size);
   /// As write, and returns when these bytes are on the disk. It says nothing about earlier writes.

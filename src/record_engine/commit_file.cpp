@@ -201,10 +201,8 @@ bool IDX_COMMITFILE::remove() {
   }
   settle();
   const Status placed = guarded([&] {
-    // When its medium was out, the system knows the file only by its name. By now that may be what
-    // another program has left, which had the medium meanwhile.
-    std::uint8_t first = 0;
-    if (!ok(file_.read(0, &first, 1))) {
+    // By now the file of this name may be what another program has left, which had the medium.
+    if (!file_.isKnown()) {
       require(file_.open(path_, Access::readWrite, Share::none));
       require(read(file_).mark == number_ >> 32, Status::writeFailed);
     }

@@ -75,10 +75,7 @@ public:
   bool canWait() const { return pages_.canWait(); }
   bool hasWaiting() const { return pages_.hasWaiting(); }
   void dropWaiting() { pages_.dropWaiting(); }
-  bool isKnown() const {
-    std::uint8_t first = 0;
-    return file_.read(0, &first, 1) == platform::FileError::none;
-  }
+  bool isKnown() const { return file_.isKnown(); }
   bool flushPlaces() noexcept { return pages_.flushPlaces(); }
   void setJointLists(std::function<NewestImages()> lists) { pages_.jointLists = std::move(lists); }
   void show(NewestImages&& joint) { pages_.show(std::move(joint)); }
