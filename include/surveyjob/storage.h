@@ -569,9 +569,8 @@ KV7_RECORD_FUNCTIONS(KV7_ROAD_PATHSTATION)
 // A point has an identity (KV7_PNTINFO) and any number of coordinates (KV7_COORD), each of which
 // names it. One record can hold both (KV7_PNTCOORD): the first coordinate joins the record of its
 // point. Moving a coordinate to another point keeps the coordinate's number; that of the point that
-// it leaves can change. Corners of locked features stay with their point, and go along with its
-// last coordinate, and on or back with it: who has confused two points exchanges their ids, not
-// their coordinates.
+// it leaves can change. Corners of locked features go along with the coordinate that was the last
+// one of their point when they were drawn.
 //
 // The id of a point has 1 to 48 bytes, and no other point has it. A point has one coordinate of
 // each class, but any number of those of the classes 35, 40 and 50.

@@ -5,7 +5,7 @@
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/features/locked_geometry.h"
 #include "storage_library/jobs/library.h"
-#include "storage_library/points/departures.h"
+#include "storage_library/points/anchors.h"
 #include "storage_library/points/point_record.h"
 
 using namespace surveyjob::storage;
@@ -65,7 +65,7 @@ short KV7_Init(INIT_MODE mode) {
       return KV7_NO_MEMORY;
     }
     IDX_ResetCacheSettings();
-    moveCorners = letCornersFollow;
+    moveCorners = moveToPresentAnchors;
     spatialSources.points = givePoints;
     spatialSources.features = giveFeatures;
     state.openTable = std::move(table);

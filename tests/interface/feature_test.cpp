@@ -649,7 +649,7 @@ TEST_F(StoredFeatures, KeepTheirShapeWhenAllIdsAreCorrected) {
     points[7]->ModifyStatus(0, 0x1);
     DbTechnicalPointRefC again = DbTechnicalPointC::CreateTechnicalPoint(&job->database);
     again->SetAbstractPoint(points[5]->GetAbstractPoint());
-    place(*again.Ptr(), 5, 5);
+    place(*again.Ptr(), 6, 5);
     wall = DbFeatureExtentC(&second.database).CreateRefForUniqueId(fence->GetUniqueId());
   });
   commit([&] {
@@ -657,7 +657,9 @@ TEST_F(StoredFeatures, KeepTheirShapeWhenAllIdsAreCorrected) {
     const DbAbstractPointRefC own = points[1]->GetAbstractPoint();
     points[1]->SetAbstractPoint(points[2]->GetAbstractPoint());
     points[2]->SetAbstractPoint(own);
-    points[5]->SetAbstractPoint(points[4]->GetAbstractPoint());
+    const DbAbstractPointRefC right = DbAbstractPointC::CreateAbstractPoint(&job->database);
+    right->SetPointId(L"Right");
+    points[5]->SetAbstractPoint(right);
   });
   commit([&] {
     const auto geometry = fence->GetGeometry();

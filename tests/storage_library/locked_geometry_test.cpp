@@ -534,47 +534,53 @@ TEST_F(LockedGeometry, ALineThatIsLockedLaterNamesItsPoints) {
   EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), "A-B");
 }
 
-// What was measured under a wrong id goes to the right one, and may take the record of the point
-// along.
-TEST_F(LockedGeometry, CornersLeaveAPointWithItsLastPosition) {
-  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
-  const GMP::RefCountPtrC<GMP::Polyline2DC> large = new GMP::Polyline2DC(*line);
-  draw(*line, "B-A");
-  while (large->GetSegmentCount() < largeLine) {
-    draw(*large, "A-B B-A");
-  }
-  const std::array features = {addFeature("line", line.get(), 4),
-                               addFeature("large", large.get(), 4)};
-  const auto expectEndAt = [&](const GMP::Point3DC& place) {
+// What was measured under a wrong id goes to the right one, with all that was drawn there.
+TEST_F(LockedGeometry, CornersGoAlongWithTheirPosition) {
+  const auto drawToA = [&](const std::string& name) {
+    const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+    const GMP::RefCountPtrC<GMP::Polyline2DC> large = new GMP::Polyline2DC(*line);
+    draw(*line, "B-A");
+    while (large->GetSegmentCount() < largeLine) {
+      draw(*large, "A-B B-A");
+    }
+    return std::array{addFeature(name, line.get(), 4), addFeature("large " + name, large.get(), 4)};
+  };
+  const auto expectEndAt = [&](const std::array<std::uint32_t, 2>& features, double shift) {
     for (const std::uint32_t each : features) {
       const Geometry geometry = geometryOf(read(each));
-      EXPECT_EQ(*dynamic_cast<GMP::Polyline2DC&>(*geometry).GetToPoint(), place);
+      EXPECT_EQ(*dynamic_cast<GMP::Polyline2DC&>(*geometry).GetToPoint(), vertex('A', shift));
     }
   };
-  const auto measureAgain = [&](std::uint32_t point, double shift) {
+  const auto measureAgain = [&](double shift) {
     KV7_COORD coord = coordinateOf('A', shift);
-    coord.APntNum = point;
+    coord.APntNum = number('A');
     EXPECT_EQ(KV7_Add(job, coord, nullptr, nullptr), KV7_OK);
     return coord;
   };
-  const auto moveToZ = [&](KV7_COORD coord) {
-    coord.APntNum = number('Z');
+  KV7_PNTINFO right;
+  setText(right.PointID, "right");
+  ASSERT_EQ(KV7_Add(job, right), KV7_OK);
+  const auto correct = [&](KV7_COORD coord) {
+    coord.APntNum = right.APntNum;
     EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
   };
-  KV7_COORD first = coordinateOf('A', 0);
-  first.PntNum = number('A');
-  KV7_COORD second = measureAgain(number('A'), shift);
-  moveToZ(first);
-  expectEndAt(vertex('A', shift));
-  const KV7_COORD last = measureAgain(second.PntNum, 2 * shift);
-  ASSERT_EQ(KV7_DelByKey(job, second), KV7_OK);
-  expectEndAt(vertex('A', 2 * shift));
-  moveToZ(last);
-  expectEndAt(vertex('A'));  // Z has the first one
+  const std::array early = drawToA("early");
+  const KV7_COORD second = measureAgain(shift);
+  const std::array late = drawToA("late");
+  expectEndAt(late, 0);  // lines go through the first position of a point
+  correct(second);
+  expectEndAt(early, 0);
+  expectEndAt(late, shift);
+  const KV7_COORD third = measureAgain(2 * shift);
+  KV7_COORD first{.PntNum = number('A')};
+  ASSERT_EQ(KV7_DelByKey(job, first), KV7_OK);
+  expectEndAt(early, 2 * shift);
+  correct(third);
+  expectEndAt(early, shift);  // the first one there
 }
 
-// What has gone to a wrong point, which has positions of its own, goes back or on later.
-TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
+// Whatever else their points have, and whenever the line was read that is saved.
+TEST_F(LockedGeometry, CornersGoBackAndOnWithTheirPositions) {
   KV7_COORD first = coordinateOf('A', 0);  // in the record of its point, but the second one is not
   first.PntNum = number('A');
   KV7_COORD second = coordinateOf('B', 0);
@@ -616,7 +622,7 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   ASSERT_EQ(KV7_Add(job, other, nullptr, nullptr), KV7_OK);
   KV7_COORD home = coordinateOf('E', 0);
   home.PntNum = number('E');
-  move(home, "H");  // the point needs another record, but not that of the second one
+  move(home, "H");  // the point needs another record
   move(first, "F");
   move(second, "D");
   expectLine("F-D");
@@ -640,16 +646,16 @@ TEST_F(LockedGeometry, CornersFollowThePositionThatHasTakenThemAlong) {
   again.APntNum = first.APntNum;
   ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
   move(first, "D");
-  expectLine("G-B");  // A has another one now
+  expectLine("D-B");
   save(earlier);
-  expectLine("G-B");
+  expectLine("D-B");
   EXPECT_EQ(FeatureDataC().UpdateLockedGeometry(job, following), 0);
-  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*following)), "G-B");
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*following)), "D-B");
   move(second, "E");
   const KV7_FEATURE unseen = read(feature);  // nobody asks for its geometry
   ASSERT_EQ(KV7_DelByKey(job, second), KV7_OK);
   save(unseen);
-  expectLine("G-C");
+  expectLine("D-C");
 }
 
 TEST_F(LockedGeometry, CornersFollowPositionsThatOneCommitMoves) {
@@ -728,10 +734,7 @@ TEST_F(LockedGeometry, ALineIsCopiedByTheCommitThatReplacesItsPosition) {
   KV7_COORD again = coordinateOf('D', 0);
   again.APntNum = number('B');
   ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
-  KV7_COORD wrong = coordinateOf('B', 0);
-  wrong.PntNum = number('B');
-  wrong.APntNum = number('C');
-  ASSERT_EQ(KV7_Update(job, wrong, nullptr, nullptr), KV7_OK);
+  KV7_COORD wrong{.PntNum = number('B')};
   ASSERT_EQ(KV7_DelByKey(job, wrong), KV7_OK);
   const std::uint32_t copy = addFeature("copy", earlier.get(), 4);
   ASSERT_EQ(together.end(storage::Status::ok), storage::Status::ok);

@@ -3,11 +3,9 @@
 #include <surveyjob/records.h>
 
 #include <algorithm>
-#include <array>
-#include <set>
 
 #include "storage_library/features/feature_geometry.h"
-#include "storage_library/points/point_record.h"
+#include "storage_library/points/anchors.h"
 
 namespace surveyjob::storage {
 
@@ -33,32 +31,6 @@ void changeVertices(GMP::MultipointC& group, const geometry::Access::ChangeVerte
 void changeVertices(GMP::SegmentCollectionC& segments,
                     const geometry::Access::ChangeVertex& change) {
   geometry::Access::changeVertices(segments, change);
-}
-
-/// The point that a vertex names by its own number, or by that of a position.
-std::uint32_t pointOf(Job& job, std::uint32_t number) {
-  const auto& moved = departuresOf(job).points;
-  if (const auto former = moved.find(number); former != moved.end()) {
-    return former->second;  // the corner may go along at the end
-  }
-  StoredRecord record;
-  if (number != 0 && succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record))) {
-    const auto& [info, coord] = dataOf(record);
-    return isFlagged(info, hasCoordinate) ? coord.APntNum : number;
-  }
-  return presentNumber(job, number);
-}
-
-/// Whether corners may name this: a point with a position, or a position that has taken some along.
-bool canHaveCorners(Job& job, std::uint32_t number) {
-  if (departuresOf(job).numbers.contains(number)) {
-    return true;  // until the end, when the corner gets what has come in its place
-  }
-  StoredRecord record;
-  return succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true)) &&
-         (isFlagged(dataOf(record).info, hasIdentity)
-              ? hasCoordinates(job, number, [](const KV7_COORD&) { return true; })
-              : hasCorners(record));
 }
 
 }  // namespace
@@ -226,27 +198,12 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
   });
 }
 
-GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
-    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
-    const GMP::RefCountPtrC<GMP::GeometryBaseC>& before) {
-  std::set<std::uint32_t> known;
-  if (before) {
-    (void)withIds(before, [&](const GMP::VertexC& vertex) { known.insert(vertex.GetID()); });
-  }
+GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
+    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
   return withIds(geometry, [&](GMP::VertexC& vertex) {
-    const std::uint32_t stored = geometry::Access::storedId(vertex);
-    std::array names = {stored, presentNumber(job, stored)};
-    if (names[0] != names[1]) {  // in its place may be another one, which its position has left
-      const std::uint32_t point = pointOf(job, vertex.GetID());
-      if (pointOf(job, names[0]) != point && pointOf(job, names[1]) == point) {
-        std::swap(names[0], names[1]);
-      }
-    }
-    const auto* name = std::ranges::find_if(names, [&](auto each) { return known.contains(each); });
-    if (name == names.end() && geometry::Access::follows(vertex)) {  // it comes from another line
-      name = std::ranges::find_if(names, [&](auto each) { return canHaveCorners(job, each); });
-    }
-    vertex.SetID(name != names.end() ? *name : pointOf(job, vertex.GetID()));
+    vertex.SetID(static_cast<std::int32_t>(
+        geometry::Access::follows(vertex) ? presentAnchor(job, geometry::Access::storedId(vertex))
+                                          : anchorAt(job, vertex.GetID())));
   });
 }
 

@@ -5,9 +5,10 @@
 // geometry that has no coordinate system.
 #pragma once
 
+#include <set>
+
 #include "geometry/access.h"
 #include "storage_library/features/survey_points.h"
-#include "storage_library/points/departures.h"
 
 namespace surveyjob::storage {
 
@@ -27,14 +28,12 @@ Status updateLockedGeometry(Job& job, GMP::RingC& ring);
 /// A copy with other ids of its vertices.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
                                               const geometry::Access::ChangeVertex& change);
-/// A copy as it is stored. Vertices that were read name main coordinates, which come and go:
-/// corners that the record had `before`, or another line, go on to name what they name there,
-/// whatever has moved or was deleted since; all others name their points.
-GMP::RefCountPtrC<GMP::GeometryBaseC> withStoredIds(
-    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
-    const GMP::RefCountPtrC<GMP::GeometryBaseC>& before);
+/// A copy as it is stored: each vertex names its anchor (points/anchors.h), also one that was read
+/// from this or another line, where it names the main coordinate of the moment.
+GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
+    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
 /// See moveCorners.
-Status letCornersFollow(Job& job, const Departures& departures);
+Status moveToPresentAnchors(Job& job, const std::set<std::uint32_t>& former);
 
 // ---- What these are made of. All of it raises std::bad_alloc: what the geometry library leaves
 // null for want of memory must not pass for a part that a geometry does not have.

@@ -5,7 +5,7 @@
 #include "geometry/access.h"
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/features/spatial_references.h"
-#include "storage_library/points/departures.h"
+#include "storage_library/points/anchors.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/coordinate_systems.h"
@@ -44,10 +44,7 @@ const SurveyPoint& SurveyPoints::of(const GMP::Point3DC& vertex) {
 
 void SurveyPoints::find(const GMP::VertexC& vertex, SurveyPoint& found) {
   const auto number = static_cast<std::uint32_t>(geometry::Access::storedId(vertex));
-  Status status = read(number, found.point);
-  if (status == Status::notFound) {  // the corner may have gone elsewhere since the line was read
-    status = read(presentNumber(job_, number), found.point);
-  }
+  const Status status = read(presentAnchor(job_, number), found.point);
   if (status != Status::ok) {
     if (status != Status::notFound) {
       obstacle_ = status == Status::noMemory ? Obstacle::noMemory : Obstacle::failure;

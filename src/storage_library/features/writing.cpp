@@ -47,8 +47,8 @@ Status takeGeometry(KV7_FEATURE& feature, Geometry& geometry) {
 }
 
 /// Checks a feature, and then stores its geometry.
-Status checkAndStore(Job& job, KV7_FEATURE& feature, bool mayBePoint, const Geometry& before,
-                     Geometry& geometry, GeometryParts& parts, Part& stream) {
+Status checkAndStore(Job& job, KV7_FEATURE& feature, bool mayBePoint, Geometry& geometry,
+                     GeometryParts& parts, Part& stream) {
   Status status = checkId(job, feature);
   if (status == Status::ok) {
     status = checkReferences(job, feature);
@@ -57,7 +57,7 @@ Status checkAndStore(Job& job, KV7_FEATURE& feature, bool mayBePoint, const Geom
     status = takeGeometry(feature, geometry);
   }
   if (status == Status::ok && geometry && (feature.status & isLocked) != 0) {
-    geometry = withStoredIds(job, geometry, before);
+    geometry = withAnchors(job, geometry);
   }
   return status == Status::ok ? KV7_StoreFeatureParts(job, geometry, mayBePoint, parts, stream)
                               : status;
@@ -100,7 +100,7 @@ Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   Geometry geometry;
   Stream stream;
   if (status == Status::ok) {
-    status = checkAndStore(job, feature, false, nullptr, geometry, parts, stream);
+    status = checkAndStore(job, feature, false, geometry, parts, stream);
   }
   if (status != Status::ok) {
     return status;
@@ -152,9 +152,7 @@ Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   const bool isOldKnown = oldStatus == Status::ok || !hadGeometry;
   Geometry geometry;
   Stream stream;
-  const bool wasLocked = (record.as<FeatureRecord>().data.status & isLocked) != 0;
-  status = checkAndStore(job, feature, hadGeometry, wasLocked ? old.geometry : nullptr, geometry,
-                         parts, stream);
+  status = checkAndStore(job, feature, hadGeometry, geometry, parts, stream);
   if (status == Status::ok) {
     const MapPlace from(old.geometry.get(), feature.key);
     const MapPlace to(geometry.get(), feature.key);

@@ -1,6 +1,7 @@
 // Adding points. An identity gets a record of its own; a coordinate joins the record of its point
 // when that has none, else it gets a record with a copy of the point's id.
 
+#include "storage_library/points/anchors.h"
 #include "storage_library/points/measurement_link.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
@@ -176,6 +177,9 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
   if (status == Status::ok) {
     job.file(pointFile).currentRecord = number;
     status = joins ? KV7_RewriteCurrent(job, record) : KV7_InsertCurrent(job, record);
+  }
+  if (status == Status::ok && !joins) {
+    offerAnchor(job, coord);
   }
   return status == Status::ok ? countNew(job, coord) : status;
 }

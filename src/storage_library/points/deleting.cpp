@@ -1,5 +1,5 @@
 // Deleting points. A record stays as long as it holds the other one of its two parts.
-#include "storage_library/points/departures.h"
+#include "storage_library/points/anchors.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/references.h"
@@ -71,13 +71,8 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
   } else {
     status = countInSession(job, stored.coord, -1);
   }
-  if (status == Status::ok && !isFlagged(stored.info, hasIdentity)) {
-    if (job.state(featureFile) == FileState::open) {  // else nobody has read a line
-      job.memory<FormerNumbers>().now.emplace(record.number, stored.coord.APntNum);
-    }
-    if (hasCorners(record)) {
-      departuresOf(job).numbers[record.number] = stored.coord.APntNum;
-    }
+  if (status == Status::ok) {
+    leaveAnchor(job, record.number, stored.coord.APntNum);
   }
   return status;
 }

@@ -28,11 +28,6 @@ inline bool isFlagged(const KV7_PNTINFO& info, std::uint16_t flag) {
   return (info.InfFlg & flag) != 0;
 }
 
-/// Whether corners may name the coordinate of a record that was read with its parts.
-inline bool hasCorners(StoredRecord& record) {
-  return record.as<PointRecord>().named.size != 0;
-}
-
 inline void cutId(KV7_PNTINFO& info) {
   const std::string id = idOf(info.PointID);
   copyText(info.PointID, id.c_str(), id.size());

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <vector>
 
-#include "storage_library/points/departures.h"
+#include "storage_library/points/anchors.h"
 #include "storage_library/points/point_functions.h"
 #include "storage_library/points/point_record.h"
 #include "storage_library/records/key_run.h"
@@ -109,9 +109,6 @@ Status moveHome(Job& job, const KV7_PNTINFO& point, const std::vector<std::uint3
       continue;
     }
     status = KV7_ReadByKey(job, KV7_RECTYPE::Point, number, record, true);
-    if (status == Status::ok && home == 0 && hasCorners(record)) {
-      status = addHome(job, point, home);  // they are not those of the point
-    }
     if (status == Status::ok) {
       auto& [info, coord] = dataOf(record);
       if (home == 0) {
@@ -268,9 +265,8 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
       return status;
     }
   }
-  std::vector<std::uint32_t> changed = {number};
+  std::vector<std::uint32_t> changed;
   if (leavesHome) {
-    changed.clear();
     status = recordsOf(job, number, before.info.PointID, changed);
   }
   after.info.APntNum = number;
@@ -294,14 +290,8 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (status == Status::ok) {
     status = countAgain(job, before.coord, coord);
   }
-  if (status == Status::ok && moves) {
-    const std::uint32_t left = before.coord.APntNum;
-    Departures& departures = departuresOf(job);
-    departures.numbers[left] = leavesHome ? leftPoint : left;
-    departures.points.emplace(number, left);
-    if (hasCorners(record)) {
-      departures.numbers.emplace(number, number);
-    }
+  if (status == Status::ok && (~before.coord.status & coord.status & isDeleted) != 0) {
+    leaveAnchor(job, number, coord.APntNum);
   }
   return status;
 }

@@ -68,7 +68,7 @@ constexpr auto pointFields = [] {
       plainField('D', offsetof(R, data.coord.spareValue1)),           // 35
       plainField('D', offsetof(R, data.coord.spareValue2)),           // 36
       plainField('D', offsetof(R, data.coord.spareValue3)),           // 37
-      partField(offsetof(R, named.size), offsetof(R, named.data)),    // 38
+      partField(offsetof(R, spare.size), offsetof(R, spare.data)),    // 38
       compoundField(4),                                               // 39
       partField(offsetof(R, data.coord.blobSize), offsetof(R, data.coord.blob)),  // 40
   };

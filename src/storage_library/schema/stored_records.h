@@ -35,7 +35,7 @@ struct PointRecord {
   char idKey[54] = {};  // id, line feed, coordinate class, line feed, datum kind
   std::uint16_t spareNumber = 0;
   char mdbLink[5] = {};
-  Part named;  // a byte when corners of features may name the coordinate itself
+  Part spare;
 };
 
 struct CodeGroupRecord {
