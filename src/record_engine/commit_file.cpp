@@ -64,21 +64,22 @@ void addPart(std::vector<std::uint8_t>& entry, const std::string& extension, Kin
 Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait,
                             const Whole* whole) {
   // Up to the write everything can fail, after it nothing.
-  std::vector<OpenFile*> changed;
+  std::vector<Pages*> changed;
   const Status status = guarded([&] {
     std::vector<std::uint8_t> entry(headSize);
     std::vector<std::uint8_t> list;
     changed.reserve(brackets.size());
     users_.reserve(users_.size() + brackets.size());
     for (IDX_BRACKET* bracket : brackets) {
-      OpenFile& file = bracket->file();
-      if (const Status prepared = file.prepareEnd(mayWait, list); prepared != Status::ok) {
+      Pages& pages = bracket->file().pages();
+      if (const Status prepared = pages.prepare(mayWait, list); prepared != Status::ok) {
         return prepared;
       }
       if (!list.empty()) {
-        addPart(entry, extensionOf(file.path()), listOfPages, list.data(), list.size());
-        file.setJointLists([this, path = file.path()] { return imagesOf(file_, path); });
-        changed.push_back(&file);
+        const std::string& path = bracket->file_->path();
+        addPart(entry, extensionOf(path), listOfPages, list.data(), list.size());
+        pages.jointLists = [this, path] { return imagesOf(file_, path); };
+        changed.push_back(&pages);
       }
     }
     if (whole) {
@@ -90,13 +91,13 @@ Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait
     return status;
   }
   needsWhole_ |= whole != nullptr;
-  for (OpenFile* file : changed) {
-    if (std::ranges::find(users_, file) == users_.end()) {
-      users_.push_back(file);
+  for (Pages* pages : changed) {
+    if (std::ranges::find(users_, pages) == users_.end()) {
+      users_.push_back(pages);
     }
   }
   for (IDX_BRACKET* bracket : brackets) {
-    bracket->complete(std::ranges::find(changed, &bracket->file()) != changed.end());
+    bracket->complete(std::ranges::find(changed, &bracket->file().pages()) != changed.end());
   }
   return Status::ok;
 }
@@ -183,8 +184,8 @@ bool IDX_COMMITFILE::strikeOut() {
 }
 
 void IDX_COMMITFILE::settle() {
-  for (OpenFile* file : users_) {
-    isNeeded_ |= !file->flushPlaces();
+  for (Pages* pages : users_) {
+    isNeeded_ |= !pages->flushPlaces();
   }
   users_.clear();
   if (!isNeeded_ && !needsWhole_ && !isInDoubt_) {
@@ -325,7 +326,7 @@ Status IDX_COMMITFILE::show(const std::string& path, IDX_FILE& file) {
     const FileError opened = log.open(path, Access::read, Share::readWrite);
     if (opened != FileError::notFound) {
       require(opened);
-      OpenFile::of(file)->show(imagesOf(log, file.path()));
+      OpenFile::of(file)->pages().show(imagesOf(log, file.path()));
     }
     return Status::ok;
   });

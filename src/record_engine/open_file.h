@@ -37,8 +37,8 @@ public:
   char mode() const { return mode_; }
   bool readOnly() const { return readOnly_; }
   void forbidChanges() { readOnly_ = true; }
-  Header& header() { return pages_.header; }
-  const KeyRules& rules() const { return rules_; }
+  bool isKnown() const { return file_.isKnown(); }
+  Pages& pages() { return pages_; }
 
   // ---- Brackets (sharing.cpp). Whoever entered must leave.
 
@@ -67,19 +67,8 @@ public:
   Status enterWrite();
   /// Any failure as result takes back what was changed since entering.
   Status leaveWrite(Status result);
-  /// The end of the outermost one in two steps, see Pages::prepare.
-  Status prepareEnd(bool mayWait, std::vector<std::uint8_t>& list) {
-    return guarded([&] { return pages_.prepare(mayWait, list); });
-  }
+  /// The end of the outermost one after Pages::prepare.
   void completeEnd(bool hasList) noexcept;
-  bool canWait() const { return pages_.canWait(); }
-  bool hasWaiting() const { return pages_.hasWaiting(); }
-  void dropWaiting() { pages_.dropWaiting(); }
-  bool isKnown() const { return file_.isKnown(); }
-  bool flushPlaces() noexcept { return pages_.flushPlaces(); }
-  void setJointLists(std::function<NewestImages()> lists) { pages_.jointLists = std::move(lists); }
-  void show(NewestImages&& joint) { pages_.show(std::move(joint)); }
-  const std::string& path() const { return face_.path(); }
 
   template <class Body>
   Status reading(Body body) {
@@ -114,7 +103,6 @@ public:
   Status setPosition(int index, const void* key, std::uint32_t record);
   bool standsOn(int index, const void* key, const std::uint32_t* record);
   const IDX_KEY& currentKey(int index) const { return cursors_[index].key; }
-  std::uint64_t changeMark() const { return pages_.stamp(); }
 
 private:
   /// A cursor is the identity of an entry, which need not exist any more. While no page has changed
