@@ -135,6 +135,7 @@ private:
   void lockForWriting();
   void unlockAfterWriting();
   void lock(std::uint64_t offset, std::uint64_t length = 1);
+  void lockOutOthers();
   bool shared() const { return mode_ != 'E'; }
   std::uint64_t readerByte() const { return readerBytes + static_cast<std::uint64_t>(userSlot_); }
   Status result(Status status) { return rules_.formless ? resultOfFormless(status) : status; }
@@ -177,7 +178,6 @@ private:
 
   char mode_ = 'E';
   bool readOnly_ = false;
-  bool dedicated_ = false;
   int userSlot_ = -1;
   int readDepth_ = 0;
   std::vector<std::uint32_t> lockedBefore_;  // for each open write bracket

@@ -47,7 +47,6 @@ Status OpenFile::openWith(const std::string& path, char mode, int access,
                           std::span<const IDX_KEYDEF> keys) {
   mode_ = mode;
   readOnly_ = access == 1;
-  dedicated_ = mode == 'D';
   pages_.alone = mode == 'E';
   pages_.securityLevel = mode == 'E' ? 3 : 1;
   const Share share = mode == 'E' ? Share::none : mode == 'S' ? Share::readWrite : Share::read;
@@ -60,8 +59,7 @@ Status OpenFile::openWith(const std::string& path, char mode, int access,
     // Others may be writing, or may have died while writing: nothing is read before all is in
     // place.
     if (shared()) {
-      lock(headerByte);
-      lock(readerBytes, userSlots);
+      lockOutOthers();
     }
     pages_.refresh();
     if (pages_.interrupted()) {

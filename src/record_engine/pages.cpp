@@ -253,9 +253,4 @@ void Pages::followFile() {
   header.set(Header::updateCount, inFile_[Header::updateCount]);
 }
 
-bool Pages::hasChanges() const {
-  return !header.sameButForCount(inFile_) ||
-         std::ranges::any_of(saved_, [](const Saved& saved) { return !saved.wasDirty; });
-}
-
 }  // namespace surveyjob::engine

@@ -117,8 +117,6 @@ public:
   bool refuses() const { return refuses_; }
   /// Tries that again: the disk may be well by now. Between operations, under the writer's locks.
   void mend();
-  /// Whether the operation under way has changed anything.
-  bool hasChanges() const;
 
   int securityLevel = 3;
   /// Nobody else can change the file: changes may wait in memory at level 0.

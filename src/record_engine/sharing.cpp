@@ -20,6 +20,11 @@ void OpenFile::lock(std::uint64_t offset, std::uint64_t length) {
   require(file_.lock(offset, length) == FileError::none, Status::lockFailed);
 }
 
+void OpenFile::lockOutOthers() {
+  lock(headerByte);
+  lock(readerBytes, userSlots);
+}
+
 void OpenFile::lockForReading() {
   for (;;) {
     if (file_.isLockedByOther(headerByte)) {
@@ -27,9 +32,6 @@ void OpenFile::lockForReading() {
       (void)file_.unlock(headerByte);
     }
     lock(readerByte());
-    if (dedicated_) {
-      return;
-    }
     pages_.refresh();
     if (!pages_.interruptedList()) {
       return;
@@ -45,16 +47,10 @@ void OpenFile::lockForWriting() {
   if (readDepth_ != 0) {
     (void)file_.unlock(readerByte());  // else two readers that want to write wait for each other
   }
-  lock(headerByte);
-  if (pages_.securityLevel != 4) {
-    lock(readerBytes, userSlots);
-  }
-  if (!dedicated_) {
-    pages_.refresh();
-    if (pages_.interruptedList()) {
-      lock(readerBytes, userSlots);
-      pages_.putInPlace();
-    }
+  lockOutOthers();
+  pages_.refresh();
+  if (pages_.interruptedList()) {
+    pages_.putInPlace();
   }
 }
 
@@ -74,8 +70,7 @@ bool OpenFile::mended() {
   if (isOutside()) {
     (void)guarded([this] {
       if (shared()) {
-        lock(headerByte);
-        lock(readerBytes, userSlots);
+        lockOutOthers();
       }
       pages_.mend();
       return Status::ok;
@@ -148,13 +143,7 @@ Status OpenFile::leaveWrite(Status status) {
   } else if (!outermost) {
     pages_.keep();
   } else {
-    auto body = [this] {
-      if (pages_.securityLevel == 4 && shared() && pages_.hasChanges()) {
-        lock(readerBytes, userSlots);
-      }
-      return pages_.finish();
-    };
-    status = guarded(body);
+    status = guarded([this] { return pages_.finish(); });
     if (pages_.inOperation()) {
       pages_.takeBack();
     }
