@@ -57,6 +57,25 @@ void addPart(std::vector<std::uint8_t>& entry, const std::string& extension, Kin
   }
 }
 
+// Puts lists in place in a closed file, if it needs them.
+void putInPlace(const std::string& path, NewestImages lists) {
+  File file;
+  const FileError opened = file.open(path, Access::readWrite, Share::none);
+  if (opened == FileError::notFound) {
+    return;  // removed since
+  }
+  require(opened);
+  const KeyRules rules;  // none: no page is read
+  Pages pages(file, rules);
+  const auto look = [&] {
+    pages.refresh();
+    return Status::ok;
+  };
+  require(guarded(look) == Status::ok, Status::writeFailed);
+  pages.putInPlace(std::move(lists));
+  require(pages.tidy() == Status::ok, Status::writeFailed);
+}
+
 }  // namespace
 
 // ---- Operations
@@ -115,7 +134,7 @@ void IDX_COMMITFILE::tellWritten(const Whole& whole) {
 Status IDX_COMMITFILE::mend(const std::string& path) {
   return guarded([&] {
     if (isNeeded_) {
-      require(placeJoint(path, imagesOf(file_, path)));
+      ::putInPlace(path, imagesOf(file_, path));
     }
     return Status::ok;
   });
@@ -310,7 +329,7 @@ Status IDX_COMMITFILE::recover(const std::string& path, const AcceptsMark& accep
 void IDX_COMMITFILE::putInPlace(const std::string& path, Content content) {
   const std::string name = path.substr(0, path.rfind('.'));
   for (auto& [extension, lists] : content.lists) {
-    require(placeJoint(name + extension, newestOf(lists)));
+    ::putInPlace(name + extension, newestOf(lists));
   }
   for (const auto& [extension, bytes] : content.wholes) {
     if (surveyjob::platform::fileExists(name + extension)) {  // not removed since
@@ -326,7 +345,7 @@ Status IDX_COMMITFILE::show(const std::string& path, IDX_FILE& file) {
     const FileError opened = log.open(path, Access::read, Share::readWrite);
     if (opened != FileError::notFound) {
       require(opened);
-      OpenFile::of(file)->pages().show(imagesOf(log, file.path()));
+      OpenFile::of(file)->pages().putInPlace(imagesOf(log, file.path()));
     }
     return Status::ok;
   });

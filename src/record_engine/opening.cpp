@@ -95,7 +95,7 @@ Status OpenFile::close(IDX_FILE& face) {
   if (file.file_.access() == Access::readWrite) {
     file.readOnly_ = false;
     const Status released = file.releaseLock();
-    status = file.writing([&] { return file.pages_.writeWaiting(); });
+    status = guarded([&] { return file.flush(); });
     if (status == Status::ok) {
       status = file.writing([&] { return file.pages_.tidy(); });
     }

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "record_engine/change_list.h"
-
 namespace surveyjob::engine {
 
 using platform::FileError;
@@ -24,7 +22,7 @@ Page& Pages::read(std::uint32_t number) {
   require(cache_.size != 0, Status::pageFailed);
   Page* page = cache_.acquire();
   FileError error = FileError::none;
-  if (const std::uint8_t* image = notInPlace_ ? notInPlace_->find(number) : nullptr) {
+  if (const std::uint8_t* image = notInPlace_.find(number)) {
     std::memcpy(page->bytes, image, pageSize);
   } else {
     error = file_.read(pageOffset(number), page->bytes, pageSize);
@@ -41,7 +39,7 @@ Page& Pages::read(std::uint32_t number) {
   // Records added one after the other stand side by side, and are mostly read so.
   readInRow_ = number - lastRead_ <= 4 ? readInRow_ + 1 : 0;
   lastRead_ = number;
-  if (readInRow_ > 2 && !notInPlace_) {
+  if (readInRow_ > 2 && notInPlace_.empty()) {
     readAhead(number + 1);
   }
   return *page;
@@ -223,7 +221,6 @@ void Pages::endSavepoint() {
 }
 
 void Pages::takeBack() {
-  waits_ = false;
   const Savepoint& savepoint = savepoints_[--depth_];
   while (saved_.size() > savepoint.begin) {
     Saved& saved = saved_.back();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "record_engine/change_list.h"
 #include "record_engine/pages.h"
 
 namespace surveyjob::engine {
@@ -39,25 +38,28 @@ bool Pages::flush() {
 }
 
 bool Pages::put(std::uint64_t offset, const void* data, std::size_t size) {
-  unflushed_ = true;
+  unflushed_ = written_ = true;
   return ok(file_.write(offset, data, size));
 }
 
 // ---- The end of an operation
 
+bool Pages::canWait() const {
+  return alone && securityLevel == 0 && waiting_.size() + saved_.size() < mostWaiting;
+}
+
 // Puts the pages to be written into ending_; false when there is nothing to write, or all may wait.
 bool Pages::collect(bool mayWait) {
+  waits_ = mayWait && canWait();
   ending_.clear();
   ending_.reserve(saved_.size() + waiting_.size());
-  const bool waits = mayWait && alone && securityLevel == 0;
   for (const Saved& saved : saved_) {
-    const bool same = !waits && !saved.fresh &&
+    const bool same = !waits_ && !saved.fresh &&
                       std::memcmp(saved.copy.get(), saved.page->bytes, saved.page->used()) == 0;
     if (!saved.wasDirty && !same) {
       ending_.push_back(saved.page);
     }
   }
-  waits_ = waits && waiting_.size() + ending_.size() < mostWaiting;
   if (waits_) {
     waiting_.reserve(waiting_.size() + ending_.size());  // settling must not fail
     return false;
@@ -71,7 +73,8 @@ bool Pages::collect(bool mayWait) {
 
 Status Pages::finish() {
   if (collect(true)) {
-    if (const Status status = write(std::move(ending_)); status != Status::ok) {
+    const Status status = securityLevel == 4 ? writeMarked() : write();
+    if (status != Status::ok) {
       takeBack();
       return status;
     }
@@ -80,25 +83,68 @@ Status Pages::finish() {
   return Status::ok;
 }
 
-bool Pages::canWait() const {
-  return alone && securityLevel == 0 && waiting_.size() + saved_.size() < mostWaiting;
-}
-
 Status Pages::prepare(bool mayWait, std::vector<std::uint8_t>& list) {
   list.clear();
-  if (!collect(mayWait)) {
+  return collect(mayWait) ? makeList(true, list) : Status::ok;
+}
+
+void Pages::complete(bool hasList) noexcept {
+  if (hasList) {
+    joint_ = header[Header::updateCount];
+    putOut();
+  }
+  settle();
+}
+
+void Pages::settle() {
+  if (waits_) {
+    waiting_.insert(waiting_.end(), ending_.begin(), ending_.end());
+  } else {
+    for (const Saved& saved : saved_) {
+      letGo(saved.page);
+    }
+    for (Page* page : waiting_) {
+      letGo(page);
+    }
+    waiting_.clear();
+  }
+  endSavepoint();
+}
+
+// What is in the file the cache may give up again.
+void Pages::letGo(Page* page) {
+  if (page->dirty) {
+    page->dirty = false;
+    cache_.list(page);
+  }
+}
+
+Status Pages::writeWaiting() {
+  if (waiting_.empty() && header.sameButForCount(ofFile())) {
     return Status::ok;
   }
+  ending_ = waiting_;
+  const Status status = write();
+  if (status == Status::ok) {
+    waits_ = false;
+    settle();
+  }
+  return status;
+}
+
+// ---- Writing
+
+// Makes the list of the header and of the pages in ending_, and the file ready for it. On failure
+// the file is as before, but may have grown.
+Status Pages::makeList(bool isJoint, std::vector<std::uint8_t>& list) {
   if (refuses_) {
     return Status::pageFailed;
   }
-  written_ = true;
   std::ranges::sort(ending_, {}, &Page::number);
-  const std::vector<Page*> fresh = takeFresh(ending_, mostTogether);
-  // What operations of this file alone have changed is not reached from a joint list.
-  const bool wasJoint = joint_ == inFile_[Header::updateCount];
-  if ((!wasJoint && !flushed()) || !grow(fresh) || (!fresh.empty() && !flush())) {
-    wasJoint ? void(flushPlaces()) : repair(0);
+  const std::vector<Page*> fresh = takeFresh(isJoint ? mostTogether : listPlaceSize);
+  // Joint lists and those behind the pages don't reach back to each other.
+  if ((isJoint != wasJoint() && !flushed()) || !grow(fresh) || (!fresh.empty() && !flushed())) {
+    repair();
     return Status::writeFailed;
   }
   header.set(Header::updateCount, countAfter(inFile_[Header::updateCount]));
@@ -106,150 +152,67 @@ Status Pages::prepare(bool mayWait, std::vector<std::uint8_t>& list) {
   return Status::ok;
 }
 
-void Pages::complete(bool hasList) noexcept {
-  if (hasList) {
-    joint_ = header[Header::updateCount];
-    if (!putOut(ending_)) {
-      placeAgain();
-    }
-  }
-  settle();
-}
-
-// What went to its places without a flush may be lost.
-void Pages::placeAgain() noexcept {
-  refuses_ = true;
-  try {
-    refuses_ = joint_ != inFile_[Header::updateCount] || !place(jointLists());
-  } catch (...) {
-    // Stays refused.
-  }
-}
-
-bool Pages::flushPlaces() noexcept {
-  if (!flushed()) {
-    placeAgain();
-    refuses_ = refuses_ || !flush();
-  }
-  return !refuses_;
-}
-
-void Pages::settle() {
-  if (waits_) {
-    waits_ = false;
-    waiting_.insert(waiting_.end(), ending_.begin(), ending_.end());
-    endSavepoint();
-    return;
-  }
-  for (const Saved& saved : saved_) {
-    if (saved.page->dirty) {  // changed and changed back, or in its place already
-      saved.page->dirty = false;
-      cache_.list(saved.page);
-    }
-  }
-  letGo(waiting_);  // new ones went to their places before the list
-  waiting_.clear();
-  endSavepoint();
-}
-
-Status Pages::writeWaiting() {
-  if (waiting_.empty() && header.sameButForCount(inFile_)) {
-    return Status::ok;
-  }
-  const Status status = write(waiting_);
-  if (status == Status::ok) {
-    waiting_.clear();
-  } else {
-    header.set(Header::updateCount, inFile_[Header::updateCount]);
-  }
-  return status;
-}
-
-// Writes these pages and the header. On failure the file is as before, but may have grown.
-Status Pages::write(std::vector<Page*> pages) {
-  if (refuses_) {
-    return Status::pageFailed;
-  }
-  written_ = true;
-  std::ranges::sort(pages, {}, &Page::number);
-  if (securityLevel == 4) {
-    return writeMarked(pages);
-  }
-  const std::vector<Page*> fresh = takeFresh(pages, listPlaceSize);
-  if (!grow(fresh)) {
-    repair(0);
-    return Status::writeFailed;
-  }
-  const std::uint32_t last = inFile_[Header::updateCount];
-  const std::uint32_t count = countAfter(last);
-  const std::uint32_t pageCount = header[Header::pageCount];
-  header.set(Header::updateCount, count);
-
+// Writes the header and the pages in ending_. On failure the file is as before, but may have grown.
+Status Pages::write() {
   std::vector<std::uint8_t>& list = listBuffer();
-  composeList(header, pages, list);
+  if (const Status status = makeList(false, list); status != Status::ok) {
+    return status;
+  }
+  const std::uint32_t count = header[Header::updateCount];
+  const std::uint32_t pageCount = header[Header::pageCount];
   const std::uint64_t place = listPlace(pageCount, count);
   const std::size_t first = std::min<std::size_t>(list.size(), listPlaceSize);
   const bool isLong = first < list.size();
-
-  if (joint_ == last && !flushPlaces()) {
-    return Status::writeFailed;
-  }
   // What is written over, or not reached from this list, must not be needed any more.
-  if ((isLong || !fresh.empty() || !hasList(file_, pageCount, count - 1)) && !flush()) {
-    repair(0);
-    // The system may take the header for written now. If the lists have moved, only it tells where.
-    refuses_ |= !put(0, inFile_.bytes, Header::size) || !flush();
-    return Status::writeFailed;
+  bool written = (!isLong && hasList(file_, pageCount, count - 1)) || flushed();
+  if (written && isLong) {
+    written = put(longListPlace(pageCount), list.data() + first, list.size() - first);
   }
-  // A flush of the whole file now and then: the pages of the lists before are safe with it, and
-  // their places free.
-  const bool whole = isLong || count % (listPlaces / 2) == 0;
-  bool written = !isLong || put(longListPlace(pageCount), list.data() + first, list.size() - first);
   if (written) {
+    // A flush of the whole file now and then: the pages of the lists before are safe with it, and
+    // their places free.
+    const bool whole = isLong || count % (listPlaces / 2) == 0;
     written = whole ? put(place, list.data(), first) && flush()
                     : ok(file_.writeFlushed(place, list.data(), first));
   }
   if (!written) {
-    repair(place);
+    failedList_ = place;
+    repair();
     return Status::writeFailed;
   }
-
-  if (!putOut(pages)) {
-    repair(0);
-  }
-  letGo(fresh);
+  putOut();
   return Status::ok;
 }
 
-// New pages in great number go to their places at once: nothing names them before the list does.
-std::vector<Page*> Pages::takeFresh(std::vector<Page*>& sorted, std::size_t mostBytes) const {
-  if (sorted.size() * pageSize <= mostBytes) {
-    return {};
-  }
-  const auto first =
-      std::ranges::lower_bound(sorted, inFile_[Header::nextFreshPage], {}, &Page::number);
-  std::vector<Page*> fresh(first, sorted.end());
-  sorted.erase(first, sorted.end());
-  return fresh;
+// Level 4: a mark stays in the file if the writer dies.
+Status Pages::writeMarked() {
+  const auto mark = [this](std::uint16_t value) {
+    return put(markerOffset, &value, sizeof value) && flush();
+  };
+  const bool isMarked = mark(markerValue);
+  const Status status = isMarked ? write() : Status::writeFailed;
+  refuses_ |= !mark(0) || !isMarked;
+  return status;
 }
 
 // The operation is done; the rest can be made good from the list.
-bool Pages::putOut(const std::vector<Page*>& pages) {
+void Pages::putOut() {
   inFile_ = header;
-  seenCount_ = header[Header::updateCount];
-  const bool isOut = writeInPlace(pages) && put(0, header.bytes, Header::size);
-  letGo(pages);
-  return isOut;
+  if (!writeInPlace(ending_) || !put(0, header.bytes, Header::size)) {
+    repair();
+  }
 }
 
-// What is written the cache may give up again.
-void Pages::letGo(const std::vector<Page*>& pages) {
-  for (Page* page : pages) {
-    if (page->dirty) {
-      page->dirty = false;
-      cache_.list(page);
-    }
+// New pages in great number go to their places at once: nothing names them before the list does.
+std::vector<Page*> Pages::takeFresh(std::size_t mostBytes) {
+  if (ending_.size() * pageSize <= mostBytes) {
+    return {};
   }
+  const auto first =
+      std::ranges::lower_bound(ending_, inFile_[Header::nextFreshPage], {}, &Page::number);
+  std::vector<Page*> fresh(first, ending_.end());
+  ending_.erase(first, ending_.end());
+  return fresh;
 }
 
 // Neighbours go out together. What was written in large pieces the system also reads faster.
@@ -309,73 +272,44 @@ bool Pages::grow(const std::vector<Page*>& fresh) {
       return false;
     }
     inFile_ = grown;
-    seenCount_ = grown[Header::updateCount];
   }
   return true;
 }
 
-// Level 4: in place at once, under a mark that stays if the writer dies.
-Status Pages::writeMarked(const std::vector<Page*>& pages) {
-  const auto mark = [this](std::uint16_t value) {
-    return put(markerOffset, &value, sizeof value) && flush();
-  };
-  if (!mark(markerValue) || !grow()) {
-    refuses_ = !mark(0);
-    return Status::writeFailed;
-  }
-  header.set(Header::updateCount, countAfter(inFile_[Header::updateCount]));
-  if (!writeInPlace(pages) || !put(0, header.bytes, Header::size) || !flush() || !mark(0)) {
-    refuses_ = true;
-    return Status::writeFailed;
-  }
-  inFile_ = header;
-  seenCount_ = header[Header::updateCount];
-  letGo(pages);
-  return Status::ok;
-}
-
 // ---- After failures
+
+bool Pages::flushPlaces() noexcept {
+  if (!flushed()) {
+    repair();
+  }
+  return !refuses_;
+}
 
 // A failed write or flush may have cost pages of earlier operations that the system still held, so
 // their lists are put in place once more. The list of the operation that failed is struck out.
-void Pages::repair(std::uint64_t listPlace) {
+void Pages::repair() noexcept {
   refuses_ = true;  // and stays so when something fails
-  failedList_ = listPlace;
   (void)guarded([&] {
-    Header header;
-    if ((listPlace != 0 && !strikeOut(file_, listPlace)) || !readHeader(header) || !flush()) {
-      return Status::pageFailed;
+    if ((failedList_ != 0 && !strikeOut(file_, failedList_)) || !flush()) {
+      return Status::writeFailed;
     }
     failedList_ = 0;
-    inFile_ = header;
-    seenCount_ = header[Header::updateCount];
-    refuses_ = !place(readLists(file_, header));
+    refuses_ = !place(wasJoint() ? jointLists() : readLists(file_, inFile_)) || !flush();
     return Status::ok;
   });
 }
 
 void Pages::mend() {
-  if (securityLevel == 4) {
-    return;  // the mark in the file tells what has happened
+  const std::uint64_t known = generation_;
+  if (!alone && !wasJoint()) {  // nobody else changes files that have joint lists
+    refresh();
   }
-  Header found;
-  if (joint_ == inFile_[Header::updateCount]) {
-    placeAgain();  // others don't change files that have joint lists
-  } else if (!alone && readHeader(found) &&
-             found[Header::updateCount] != inFile_[Header::updateCount]) {
-    refresh();  // others have gone on
+  if (generation_ == known) {
+    repair();
+  } else {  // others have gone on
     putInPlace();
     refuses_ = false;
-    return;
-  } else {
-    repair(failedList_);
   }
-  refuses_ = refuses_ || !put(0, inFile_.bytes, Header::size) || !flush();
-  followFile();
-}
-
-bool Pages::readHeader(Header& header) {
-  return ok(file_.read(0, header.bytes, Header::size)) && accept(header);
 }
 
 // If the number of pages is damaged, lists must not be written over pages in use or far behind the
@@ -394,24 +328,20 @@ bool Pages::accept(Header& header) {
 // Of each page only the newest image is written: another process may go on at any moment, and must
 // not meet an older one. Each step can be interrupted and done again.
 bool Pages::place(const NewestImages& images) {
-  if (images.empty()) {
-    return true;
-  }
-  if (!flush()) {
-    return false;
-  }
   for (const auto& [page, image] : images.pages) {
     if (!put(pageOffset(page), image, pageSize)) {
       return false;
     }
   }
-  const Header& header = images.header();
-  if (!flush() || !put(0, header.bytes, Header::size)) {
+  const Header& header = images.empty() ? inFile_ : images.header();
+  // After a power cut the pages in reserve may be missing.
+  const std::uint64_t end = pageOffset(header[Header::pageCount]);
+  std::uint64_t size = 0;
+  if (!ok(file_.size(size)) || (size < end && !ok(file_.setSize(end))) || !flush() ||
+      !put(0, header.bytes, Header::size)) {
     return false;
   }
-  written_ = true;
   inFile_ = header;
-  seenCount_ = header[Header::updateCount];
   return true;
 }
 
@@ -422,25 +352,32 @@ void Pages::refresh() {
   const FileError error = file_.read(0, found.bytes, Header::size);
   require(error != FileError::shortRead, Status::notARecordFile);
   require(ok(error), Status::lockFailed);
-  if (found[Header::updateCount] == seenCount_) {
+  const std::uint32_t count = found[Header::updateCount];
+  if (count == inFile_[Header::updateCount] && count != 0) {
     return;
   }
   require(accept(found), Status::notARecordFile);
   forgetAll();
-  notInPlace_ = nullptr;
+  notInPlace_ = {};
   unflushed_ = true;  // whatever others have written
   header = inFile_ = found;
-  seenCount_ = found[Header::updateCount];
 }
 
 bool Pages::interruptedList() const {
-  const std::uint32_t pageCount = inFile_[Header::pageCount];
   ChangeList list;
-  return readList(file_, pageCount, countAfter(inFile_[Header::updateCount]), list);
+  return readList(file_, ofFile()[Header::pageCount], countAfter(ofFile()[Header::updateCount]),
+                  list);
 }
 
-void Pages::putInPlace() {
+void Pages::putInPlace(NewestImages joint) {
   NewestImages images = readLists(file_, inFile_);
+  require(images.empty() || flush(), Status::writeFailed);  // they must be safe themselves
+  // An operation of this file alone has flushed everything before it.
+  const Header& newest = images.empty() ? inFile_ : images.header();
+  if (!joint.empty() &&
+      !isAfter(newest[Header::updateCount], joint.header()[Header::updateCount])) {
+    images = std::move(joint);
+  }
   const bool mayWrite = file_.access() == platform::Access::readWrite;
   if (images.empty()) {
     // A number of pages that was mended tells everybody where lists are, before there are any.
@@ -458,19 +395,9 @@ void Pages::putInPlace() {
   if (mayWrite) {
     require(place(images), Status::writeFailed);
   } else {
-    require(flush(), Status::pageFailed);
-    inFile_ = images.header();
-    notInPlace_ = std::make_unique<NewestImages>(std::move(images));
+    notInPlace_ = std::move(images);
   }
-  header = inFile_;
-}
-
-void Pages::show(NewestImages&& joint) {
-  if (needs(joint, inFile_, readLists(file_, inFile_))) {
-    forgetAll();
-    header = inFile_ = joint.header();
-    notInPlace_ = std::make_unique<NewestImages>(std::move(joint));
-  }
+  header = ofFile();
 }
 
 Status Pages::tidy() {
