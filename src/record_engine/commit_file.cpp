@@ -65,10 +65,9 @@ void putInPlace(const std::string& path, NewestImages lists) {
     return;  // removed since
   }
   require(opened);
-  const KeyRules rules;  // none: no page is read
-  Pages pages(file, rules);
+  PageFile pages(file);
   const auto look = [&] {
-    pages.refresh();
+    (void)pages.refresh();
     return Status::ok;
   };
   require(guarded(look) == Status::ok, Status::writeFailed);
@@ -83,22 +82,22 @@ void putInPlace(const std::string& path, NewestImages lists) {
 Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait,
                             const Whole* whole) {
   // Up to the write everything can fail, after it nothing.
-  std::vector<Pages*> changed;
+  std::vector<PageFile*> changed;
   const Status status = guarded([&] {
     std::vector<std::uint8_t> entry(headSize);
     std::vector<std::uint8_t> list;
     changed.reserve(brackets.size());
     users_.reserve(users_.size() + brackets.size());
     for (IDX_BRACKET* bracket : brackets) {
-      Pages& pages = bracket->file().pages();
-      if (const Status prepared = pages.prepare(mayWait, list); prepared != Status::ok) {
+      OpenFile& file = bracket->file();
+      if (const Status prepared = file.pages().prepare(mayWait, list); prepared != Status::ok) {
         return prepared;
       }
       if (!list.empty()) {
         const std::string& path = bracket->file_->path();
         addPart(entry, extensionOf(path), listOfPages, list.data(), list.size());
-        pages.jointLists = [this, path] { return imagesOf(file_, path); };
-        changed.push_back(&pages);
+        file.pageFile().jointLists = [this, path] { return imagesOf(file_, path); };
+        changed.push_back(&file.pageFile());
       }
     }
     if (whole) {
@@ -110,13 +109,13 @@ Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait
     return status;
   }
   needsWhole_ |= whole != nullptr;
-  for (Pages* pages : changed) {
-    if (std::ranges::find(users_, pages) == users_.end()) {
-      users_.push_back(pages);
+  for (PageFile* file : changed) {
+    if (std::ranges::find(users_, file) == users_.end()) {
+      users_.push_back(file);
     }
   }
   for (IDX_BRACKET* bracket : brackets) {
-    bracket->complete(std::ranges::find(changed, &bracket->file().pages()) != changed.end());
+    bracket->complete(std::ranges::find(changed, &bracket->file().pageFile()) != changed.end());
   }
   return Status::ok;
 }
@@ -203,8 +202,8 @@ bool IDX_COMMITFILE::strikeOut() {
 }
 
 void IDX_COMMITFILE::settle() {
-  for (Pages* pages : users_) {
-    isNeeded_ |= !pages->flushPlaces();
+  for (PageFile* file : users_) {
+    isNeeded_ |= !file->flushPlaces();
   }
   users_.clear();
   if (!isNeeded_ && !needsWhole_ && !isInDoubt_) {

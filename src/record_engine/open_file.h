@@ -38,12 +38,13 @@ public:
   bool readOnly() const { return readOnly_; }
   void forbidChanges() { readOnly_ = true; }
   bool isKnown() const { return file_.isKnown(); }
+  PageFile& pageFile() { return pageFile_; }
   Pages& pages() { return pages_; }
 
   // ---- Brackets (sharing.cpp). Whoever entered must leave.
 
   Status enterRead() {
-    if (pages_.refuses() && !mended()) {
+    if (pageFile_.refuses() && !mended()) {
       return Status::pageFailed;
     }
     if (shared() && isOutside()) {
@@ -67,7 +68,7 @@ public:
   Status enterWrite();
   /// Any failure as result takes back what was changed since entering.
   Status leaveWrite(Status result);
-  /// The end of the outermost one after Pages::prepare.
+  /// The end of the outermost one, after Pages::prepare.
   void completeEnd(bool hasList) noexcept;
 
   template <class Body>
@@ -168,7 +169,8 @@ private:
   IDX_FILE& face_;
   platform::File file_;
   KeyRules rules_;
-  Pages pages_{file_, rules_};
+  PageFile pageFile_{file_};
+  Pages pages_{pageFile_, rules_};
   Tree tree_{pages_, rules_};
   Cursor cursors_[indexCount + 1];
   std::array<SoundTemplate, 8> templates_;

@@ -62,7 +62,7 @@ Status OpenFile::openWith(const std::string& path, char mode, int access,
       lockOutOthers();
     }
     pages_.refresh();
-    if (pages_.interrupted()) {
+    if (pageFile_.interrupted()) {
       return Status::interruptedWriter;
     }
     const Status status = rules_.adopt(keys, pages_.header);
@@ -97,7 +97,7 @@ Status OpenFile::close(IDX_FILE& face) {
     const Status released = file.releaseLock();
     status = guarded([&] { return file.flush(); });
     if (status == Status::ok) {
-      status = file.writing([&] { return file.pages_.tidy(); });
+      status = file.writing([&] { return file.pageFile_.tidy(); });
     }
     if (status == Status::ok) {
       status = released;
@@ -112,7 +112,7 @@ Status OpenFile::flush() {
   if (!lockedBefore_.empty()) {
     return Status::ok;  // the end of the bracket writes
   }
-  if (pages_.refuses() && !mended()) {
+  if (pageFile_.refuses() && !mended()) {
     return Status::pageFailed;
   }
   return pages_.writeWaiting();

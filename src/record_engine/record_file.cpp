@@ -93,7 +93,7 @@ bool IDX_HasWaiting(const IDX_FILE& file) {
 
 void IDX_DropWaiting(IDX_FILE& file) {
   if (OpenFile* open = OpenFile::of(file)) {
-    open->pages().dropWaiting();
+    open->pages().reload();
   }
 }
 

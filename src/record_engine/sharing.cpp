@@ -33,7 +33,7 @@ void OpenFile::lockForReading() {
     }
     lock(readerByte());
     pages_.refresh();
-    if (!pages_.interruptedList()) {
+    if (!pageFile_.interruptedList()) {
       return;
     }
     // A writer died. What it left is put in place under its locks, then all begins anew.
@@ -49,7 +49,7 @@ void OpenFile::lockForWriting() {
   }
   lockOutOthers();
   pages_.refresh();
-  if (pages_.interruptedList()) {
+  if (pageFile_.interruptedList()) {
     pages_.putInPlace();
   }
 }
@@ -72,14 +72,15 @@ bool OpenFile::mended() {
       if (shared()) {
         lockOutOthers();
       }
-      pages_.mend();
+      pageFile_.mend(!shared());
       return Status::ok;
     });
     if (shared()) {
+      pages_.reload();
       unlockAfterWriting();
     }
   }
-  return !pages_.refuses();
+  return !pageFile_.refuses();
 }
 
 Status OpenFile::beginReading() {
@@ -110,7 +111,7 @@ Status OpenFile::enterWrite() {
   if (readOnly_) {
     return Status::readOnly;
   }
-  if (pages_.refuses() && !mended()) {
+  if (pageFile_.refuses() && !mended()) {
     return Status::pageFailed;
   }
   const bool outermost = lockedBefore_.empty();
@@ -119,7 +120,7 @@ Status OpenFile::enterWrite() {
     if (outermost && shared()) {
       lockForWriting();
     }
-    require(!outermost || pages_.securityLevel != 4 || !pages_.interrupted(),
+    require(!outermost || pages_.securityLevel != 4 || !pageFile_.interrupted(),
             Status::interruptedWriter);
     pages_.begin();
     return Status::ok;

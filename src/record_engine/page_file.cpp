@@ -1,17 +1,13 @@
-// How the changes of an operation get into the file, and what is done after a failure, a kill or a
-// power cut. The steps stand in pages.h.
 #include <algorithm>
 #include <cstring>
 
-#include "record_engine/pages.h"
+#include "record_engine/page_file.h"
 
 namespace surveyjob::engine {
 namespace {
 
 using platform::FileError;
 
-// At level 0 changes wait until there are so many pages of them.
-constexpr std::size_t mostWaiting = 16'384;
 // Longer joint lists leave the new pages out, which costs another flush.
 constexpr std::size_t mostTogether = std::size_t{1} << 20;
 
@@ -31,131 +27,64 @@ std::vector<std::uint8_t>& listBuffer() {
 
 }  // namespace
 
-bool Pages::flush() {
+// ---- Reading
+
+FileError PageFile::read(std::uint32_t page, std::uint8_t* bytes) const {
+  if (const std::uint8_t* image = notInPlace_.find(page)) {
+    std::memcpy(bytes, image, pageSize);
+    return FileError::none;
+  }
+  return file_.read(pageOffset(page), bytes, pageSize);
+}
+
+std::uint32_t PageFile::readMany(std::uint32_t first, std::uint32_t count,
+                                 std::uint8_t* bytes) const {
+  std::size_t size = 0;
+  if (notInPlace_.empty()) {
+    (void)file_.read(pageOffset(first), bytes, count * pageSize, &size);
+  }
+  return static_cast<std::uint32_t>(size / pageSize);
+}
+
+std::uint64_t PageFile::length() const {
+  std::uint64_t size = 0;
+  return ok(file_.size(size)) ? size / pageSize : 0;
+}
+
+// ---- Writing
+
+bool PageFile::flush() {
   const bool isFlushed = ok(file_.flush());
   unflushed_ &= !isFlushed;
   return isFlushed;
 }
 
-bool Pages::put(std::uint64_t offset, const void* data, std::size_t size) {
+bool PageFile::put(std::uint64_t offset, const void* data, std::size_t size) {
   unflushed_ = written_ = true;
   return ok(file_.write(offset, data, size));
 }
 
-// ---- The end of an operation
-
-bool Pages::canWait() const {
-  return alone && securityLevel == 0 && waiting_.size() + saved_.size() < mostWaiting;
-}
-
-// Puts the pages to be written into ending_; false when there is nothing to write, or all may wait.
-bool Pages::collect(bool mayWait) {
-  waits_ = mayWait && canWait();
-  ending_.clear();
-  ending_.reserve(saved_.size() + waiting_.size());
-  for (const Saved& saved : saved_) {
-    const bool same = !waits_ && !saved.fresh &&
-                      std::memcmp(saved.copy.get(), saved.page->bytes, saved.page->used()) == 0;
-    if (!saved.wasDirty && !same) {
-      ending_.push_back(saved.page);
-    }
-  }
-  if (waits_) {
-    waiting_.reserve(waiting_.size() + ending_.size());  // settling must not fail
-    return false;
-  }
-  ending_.insert(ending_.end(), waiting_.begin(), waiting_.end());
-  // A number that was handed out goes to the file with the next change. Nothing has it before that,
-  // so after a kill it may be handed out again.
-  const bool isSame = alone ? header.sameButForNumbers(inFile_) : header.sameButForCount(inFile_);
-  return !ending_.empty() || !isSame;
-}
-
-Status Pages::finish() {
-  if (collect(true)) {
-    const Status status = securityLevel == 4 ? writeMarked() : write();
-    if (status != Status::ok) {
-      takeBack();
-      return status;
-    }
-  }
-  settle();
-  return Status::ok;
-}
-
-Status Pages::prepare(bool mayWait, std::vector<std::uint8_t>& list) {
-  list.clear();
-  return collect(mayWait) ? makeList(true, list) : Status::ok;
-}
-
-void Pages::complete(bool hasList) noexcept {
-  if (hasList) {
-    joint_ = header[Header::updateCount];
-    putOut();
-  }
-  settle();
-}
-
-void Pages::settle() {
-  if (waits_) {
-    waiting_.insert(waiting_.end(), ending_.begin(), ending_.end());
-  } else {
-    for (const Saved& saved : saved_) {
-      letGo(saved.page);
-    }
-    for (Page* page : waiting_) {
-      letGo(page);
-    }
-    waiting_.clear();
-  }
-  endSavepoint();
-}
-
-// What is in the file the cache may give up again.
-void Pages::letGo(Page* page) {
-  if (page->dirty) {
-    page->dirty = false;
-    cache_.list(page);
-  }
-}
-
-Status Pages::writeWaiting() {
-  if (waiting_.empty() && header.sameButForCount(ofFile())) {
-    return Status::ok;
-  }
-  ending_ = waiting_;
-  const Status status = write();
-  if (status == Status::ok) {
-    waits_ = false;
-    settle();
-  }
-  return status;
-}
-
-// ---- Writing
-
-// Makes the list of the header and of the pages in ending_, and the file ready for it. On failure
-// the file is as before, but may have grown.
-Status Pages::makeList(bool isJoint, std::vector<std::uint8_t>& list) {
+Status PageFile::prepare(Header& header, std::vector<Page*>& pages, std::vector<std::uint8_t>& list,
+                         bool isJoint) {
   if (refuses_) {
     return Status::pageFailed;
   }
-  std::ranges::sort(ending_, {}, &Page::number);
-  const std::vector<Page*> fresh = takeFresh(isJoint ? mostTogether : listPlaceSize);
+  std::ranges::sort(pages, {}, &Page::number);
+  const std::vector<Page*> fresh = takeFresh(pages, isJoint ? mostTogether : listPlaceSize);
   // Joint lists and those behind the pages don't reach back to each other.
-  if ((isJoint != wasJoint() && !flushed()) || !grow(fresh) || (!fresh.empty() && !flushed())) {
+  if ((isJoint != wasJoint() && !flushed()) || !grow(header[Header::pageCount], fresh) ||
+      (!fresh.empty() && !flushed())) {
     repair();
     return Status::writeFailed;
   }
   header.set(Header::updateCount, countAfter(inFile_[Header::updateCount]));
-  composeList(header, ending_, list);
+  composeList(header, pages, list);
   return Status::ok;
 }
 
-// Writes the header and the pages in ending_. On failure the file is as before, but may have grown.
-Status Pages::write() {
+Status PageFile::write(Header& header, std::vector<Page*>& pages) {
   std::vector<std::uint8_t>& list = listBuffer();
-  if (const Status status = makeList(false, list); status != Status::ok) {
+  if (const Status status = prepare(header, pages, list, false); status != Status::ok) {
     return status;
   }
   const std::uint32_t count = header[Header::updateCount];
@@ -180,43 +109,47 @@ Status Pages::write() {
     repair();
     return Status::writeFailed;
   }
-  putOut();
+  putOut(header, pages);
   return Status::ok;
 }
 
-// Level 4: a mark stays in the file if the writer dies.
-Status Pages::writeMarked() {
+Status PageFile::writeMarked(Header& header, std::vector<Page*>& pages) {
   const auto mark = [this](std::uint16_t value) {
     return put(markerOffset, &value, sizeof value) && flush();
   };
   const bool isMarked = mark(markerValue);
-  const Status status = isMarked ? write() : Status::writeFailed;
+  const Status status = isMarked ? write(header, pages) : Status::writeFailed;
   refuses_ |= !mark(0) || !isMarked;
   return status;
 }
 
+void PageFile::complete(const Header& header, const std::vector<Page*>& pages) noexcept {
+  joint_ = header[Header::updateCount];
+  putOut(header, pages);
+}
+
 // The operation is done; the rest can be made good from the list.
-void Pages::putOut() {
+void PageFile::putOut(const Header& header, const std::vector<Page*>& pages) noexcept {
   inFile_ = header;
-  if (!writeInPlace(ending_) || !put(0, header.bytes, Header::size)) {
+  if (!writeInPlace(pages) || !put(0, header.bytes, Header::size)) {
     repair();
   }
 }
 
 // New pages in great number go to their places at once: nothing names them before the list does.
-std::vector<Page*> Pages::takeFresh(std::size_t mostBytes) {
-  if (ending_.size() * pageSize <= mostBytes) {
+std::vector<Page*> PageFile::takeFresh(std::vector<Page*>& sorted, std::size_t mostBytes) const {
+  if (sorted.size() * pageSize <= mostBytes) {
     return {};
   }
   const auto first =
-      std::ranges::lower_bound(ending_, inFile_[Header::nextFreshPage], {}, &Page::number);
-  std::vector<Page*> fresh(first, ending_.end());
-  ending_.erase(first, ending_.end());
+      std::ranges::lower_bound(sorted, inFile_[Header::nextFreshPage], {}, &Page::number);
+  std::vector<Page*> fresh(first, sorted.end());
+  sorted.erase(first, sorted.end());
   return fresh;
 }
 
 // Neighbours go out together. What was written in large pieces the system also reads faster.
-bool Pages::writeInPlace(const std::vector<Page*>& pages) {
+bool PageFile::writeInPlace(const std::vector<Page*>& pages) {
   constexpr std::size_t most = 4096;
   static std::uint8_t together[most * pageSize];
   for (std::size_t i = 0; i < pages.size();) {
@@ -243,9 +176,8 @@ bool Pages::writeInPlace(const std::vector<Page*>& pages) {
 // Writes the new pages at the end: those given, and zeros behind them. When they reach the places
 // of the lists, these move: then nothing may be left that needs a list, and the header must tell
 // the new place.
-bool Pages::grow(const std::vector<Page*>& fresh) {
+bool PageFile::grow(std::uint32_t newCount, const std::vector<Page*>& fresh) {
   const std::uint32_t oldCount = inFile_[Header::pageCount];
-  const std::uint32_t newCount = header[Header::pageCount];
   if (newCount <= oldCount) {
     return writeInPlace(fresh);
   }
@@ -278,7 +210,7 @@ bool Pages::grow(const std::vector<Page*>& fresh) {
 
 // ---- After failures
 
-bool Pages::flushPlaces() noexcept {
+bool PageFile::flushPlaces() noexcept {
   if (!flushed()) {
     repair();
   }
@@ -287,7 +219,7 @@ bool Pages::flushPlaces() noexcept {
 
 // A failed write or flush may have cost pages of earlier operations that the system still held, so
 // their lists are put in place once more. The list of the operation that failed is struck out.
-void Pages::repair() noexcept {
+void PageFile::repair() noexcept {
   refuses_ = true;  // and stays so when something fails
   (void)guarded([&] {
     if ((failedList_ != 0 && !strikeOut(file_, failedList_)) || !flush()) {
@@ -299,14 +231,11 @@ void Pages::repair() noexcept {
   });
 }
 
-void Pages::mend() {
-  const std::uint64_t known = generation_;
-  if (!alone && !wasJoint()) {  // nobody else changes files that have joint lists
-    refresh();
-  }
-  if (generation_ == known) {
+void PageFile::mend(bool isAlone) {
+  if (isAlone || wasJoint() || !refresh()) {  // nobody else changes files that have joint lists
     repair();
-  } else {  // others have gone on
+  } else {
+    failedList_ = 0;  // others have gone on, and what stands there is theirs
     putInPlace();
     refuses_ = false;
   }
@@ -314,7 +243,7 @@ void Pages::mend() {
 
 // If the number of pages is damaged, lists must not be written over pages in use or far behind the
 // file, nor pages be cut off.
-bool Pages::accept(Header& header) {
+bool PageFile::accept(Header& header) const {
   const std::uint32_t used = header[Header::nextFreshPage];
   const std::uint32_t count = header[Header::pageCount];
   std::uint64_t size = 0;
@@ -327,7 +256,7 @@ bool Pages::accept(Header& header) {
 
 // Of each page only the newest image is written: another process may go on at any moment, and must
 // not meet an older one. Each step can be interrupted and done again.
-bool Pages::place(const NewestImages& images) {
+bool PageFile::place(const NewestImages& images) {
   for (const auto& [page, image] : images.pages) {
     if (!put(pageOffset(page), image, pageSize)) {
       return false;
@@ -347,29 +276,29 @@ bool Pages::place(const NewestImages& images) {
 
 // ---- What others did
 
-void Pages::refresh() {
+bool PageFile::refresh() {
   Header found;
   const FileError error = file_.read(0, found.bytes, Header::size);
   require(error != FileError::shortRead, Status::notARecordFile);
   require(ok(error), Status::lockFailed);
   const std::uint32_t count = found[Header::updateCount];
   if (count == inFile_[Header::updateCount] && count != 0) {
-    return;
+    return false;
   }
   require(accept(found), Status::notARecordFile);
-  forgetAll();
   notInPlace_ = {};
   unflushed_ = true;  // whatever others have written
-  header = inFile_ = found;
+  inFile_ = found;
+  return true;
 }
 
-bool Pages::interruptedList() const {
+bool PageFile::interruptedList() const {
+  const Header& newest = header();
   ChangeList list;
-  return readList(file_, ofFile()[Header::pageCount], countAfter(ofFile()[Header::updateCount]),
-                  list);
+  return readList(file_, newest[Header::pageCount], countAfter(newest[Header::updateCount]), list);
 }
 
-void Pages::putInPlace(NewestImages joint) {
+void PageFile::putInPlace(NewestImages joint) {
   NewestImages images = readLists(file_, inFile_);
   require(images.empty() || flush(), Status::writeFailed);  // they must be safe themselves
   // An operation of this file alone has flushed everything before it.
@@ -389,18 +318,14 @@ void Pages::putInPlace(NewestImages joint) {
     // A list that was only begun goes when the file is closed.
     std::uint64_t size = 0;
     written_ |= mayWrite && ok(file_.size(size)) && size > listPlace(inFile_[Header::pageCount], 0);
-    return;
-  }
-  forgetAll();
-  if (mayWrite) {
+  } else if (mayWrite) {
     require(place(images), Status::writeFailed);
   } else {
     notInPlace_ = std::move(images);
   }
-  header = ofFile();
 }
 
-Status Pages::tidy() {
+Status PageFile::tidy() {
   const std::uint64_t end = pageOffset(inFile_[Header::pageCount]);
   std::uint64_t size = 0;
   if (!written_) {
@@ -413,7 +338,7 @@ Status Pages::tidy() {
   return Status::ok;
 }
 
-bool Pages::interrupted() const {
+bool PageFile::interrupted() const {
   std::uint16_t mark = 0;
   return ok(file_.read(markerOffset, &mark, sizeof mark)) && mark == markerValue;
 }
