@@ -124,8 +124,6 @@ private:
   };
 
   Status openWith(const std::string& path, char mode, int access, std::span<const IDX_KEYDEF> keys);
-  static platform::FileError makeFile(const std::string& path,
-                                      const std::vector<std::uint8_t>& bytes);
   void takeUserSlot();
   Status copyIndex(int index, OpenFile& destination);
   bool mended();

@@ -8,7 +8,6 @@ namespace surveyjob::engine {
 
 using platform::Access;
 using platform::Existing;
-using platform::File;
 using platform::FileError;
 using platform::Share;
 
@@ -173,6 +172,21 @@ std::vector<std::uint8_t> newFile(Header& header, std::span<const IDX_INDEXTREE>
   return bytes;
 }
 
+// A half-made file could be neither opened nor created.
+FileError makeWhole(const std::string& path, const std::vector<std::uint8_t>& bytes) {
+  if (platform::fileExists(path)) {
+    return FileError::exists;
+  }
+  FileError error = platform::writeFile(path, bytes.data(), bytes.size(), Existing::refuse);
+  if (error == FileError::none) {
+    error = platform::flushDirectory(platform::directoryOf(path));
+    if (error != FileError::none) {
+      (void)platform::removeFile(path);
+    }
+  }
+  return error;
+}
+
 }  // namespace
 
 Status OpenFile::create(IDX_FILE& face, const std::string& path, char mode, int variant,
@@ -200,7 +214,7 @@ Status OpenFile::create(IDX_FILE& face, const std::string& path, char mode, int 
     (void)close(face);
   }
   face.path_ = path;
-  face.systemError_ = makeFile(path, newFile(header, trees));
+  face.systemError_ = makeWhole(path, newFile(header, trees));
   switch (face.systemError_) {
     case FileError::none:
       return open(face, path, mode, 2, keys);
@@ -210,37 +224,6 @@ Status OpenFile::create(IDX_FILE& face, const std::string& path, char mode, int 
     default:
       return Status::writeFailed;
   }
-}
-
-// The file has a name of its own until it is complete: a half-made one could be neither opened nor
-// created.
-FileError OpenFile::makeFile(const std::string& path, const std::vector<std::uint8_t>& bytes) {
-  if (platform::fileExists(path)) {
-    return FileError::exists;
-  }
-  const std::string temporary = path + '~';
-  File file;
-  FileError error = file.create(temporary, Share::none, Existing::replace);
-  if (error != FileError::none) {
-    return error;
-  }
-  error = file.write(0, bytes.data(), bytes.size());
-  if (error == FileError::none) {
-    error = file.flush();
-  }
-  if (error == FileError::none) {
-    error = file.rename(path, Existing::refuse);
-    if (error == FileError::none) {
-      error = platform::flushDirectory(platform::directoryOf(path));
-      if (error == FileError::none) {
-        return error;
-      }
-      (void)file.rename(temporary, Existing::replace);
-    }
-  }
-  file.close();
-  (void)platform::removeFile(temporary);
-  return error;
 }
 
 }  // namespace surveyjob::engine
