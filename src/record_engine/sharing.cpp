@@ -173,7 +173,12 @@ void OpenFile::completeEnd(bool hasList) noexcept {
 // The owner of a slot may have died and left locks of records. Who may not write cannot remove
 // them, and takes another slot.
 void OpenFile::takeUserSlot() {
-  const auto locksOf = [this](int slot, auto body) {
+  for (int slot = 0; slot < userSlots; ++slot) {
+    const std::uint64_t byte = userSlotBytes + static_cast<std::uint64_t>(slot);
+    if (file_.isLockedByOther(byte) || file_.tryLock(byte) != FileError::none) {
+      continue;
+    }
+    std::vector<Cursor> left;
     Spot spot = tree_.behind({lockIndex, Bound::beforeIndex});
     // One process has one lock; more are only found where a damaged file leads in a circle.
     for (int locks = 0; spot.isOf(lockIndex); ++locks) {
@@ -181,33 +186,17 @@ void OpenFile::takeUserSlot() {
       std::uint8_t owner[2] = {};
       if (tree_.read(spot, owner, sizeof owner) == sizeof owner &&
           load<std::uint16_t>(owner) == slot) {
-        body(spot);
+        set(left.emplace_back(), spot);
       }
       spot = tree_.next(spot);
     }
-  };
-  for (int slot = 0; slot < userSlots; ++slot) {
-    const std::uint64_t byte = userSlotBytes + static_cast<std::uint64_t>(slot);
-    if (file_.isLockedByOther(byte) || file_.tryLock(byte) != FileError::none) {
-      continue;
-    }
-    struct Lock {
-      IDX_KEY key;
-      std::uint32_t value;
-    };
-    std::vector<Lock> left;
-    locksOf(slot, [&](Spot spot) {
-      Cursor cursor;
-      set(cursor, spot);
-      left.push_back({cursor.key, cursor.value});
-    });
     if (!left.empty() && readOnly_) {
       (void)file_.unlock(byte);
       continue;
     }
     if (!left.empty()) {
       pages_.begin();
-      for (const Lock& lock : left) {
+      for (const Cursor& lock : left) {
         tree_.remove(lockIndex, lock.key, lock.value);
       }
       const Status status = pages_.finish();
