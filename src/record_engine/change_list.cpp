@@ -20,11 +20,6 @@ constexpr std::size_t imagesAt(std::size_t pages) {
   return (numbersAt + pages * 4 + pageSize - 1) / pageSize * pageSize;
 }
 
-// Of two update counts.
-bool isAfter(std::uint32_t a, std::uint32_t b) {
-  return static_cast<std::int32_t>(a - b) > 0;
-}
-
 std::uint64_t firstPlace(std::uint32_t pageCount) {
   constexpr std::uint64_t unit = listPlaces * listPlaceSize;
   return (pageOffset(pageCount) + unit - 1) / unit * unit;
@@ -190,51 +185,6 @@ NewestImages newestOf(std::vector<ChangeList>& lists) {
     lists.pop_back();
   }
   return images;
-}
-
-bool needs(const NewestImages& joint, const Header& inFile, const NewestImages& own) {
-  // An operation of this file alone has flushed everything before it.
-  const Header& newest = own.empty() ? inFile : own.header();
-  return !joint.empty() &&
-         !isAfter(newest[Header::updateCount], joint.header()[Header::updateCount]);
-}
-
-FileError placeJoint(const std::string& path, const NewestImages& joint) {
-  platform::File file;
-  FileError error = file.open(path, platform::Access::readWrite, platform::Share::none);
-  if (error == FileError::notFound) {
-    return FileError::none;  // removed since
-  }
-  Header header;
-  if (error == FileError::none) {
-    error = file.read(0, header.bytes, Header::size);
-  }
-  if (error == FileError::none && !header.accept()) {
-    error = FileError::failed;
-  }
-  if (error != FileError::none || !needs(joint, header, readLists(file, header))) {
-    return error;
-  }
-  for (const auto& [page, image] : joint.pages) {
-    if (error == FileError::none) {
-      error = file.write(pageOffset(page), image, pageSize);
-    }
-  }
-  const std::uint64_t end = pageOffset(joint.header()[Header::pageCount]);
-  std::uint64_t size = 0;
-  if (error == FileError::none) {
-    error = file.size(size);
-  }
-  if (error == FileError::none && size < end) {
-    error = file.setSize(end);
-  }
-  if (error == FileError::none) {
-    error = file.flush();
-  }
-  if (error == FileError::none) {
-    error = file.writeFlushed(0, joint.header().bytes, Header::size);
-  }
-  return error;
 }
 
 NewestImages readLists(const platform::File& file, const Header& inFile) {

@@ -70,11 +70,6 @@ struct NewestImages {
 
 /// What the newest of these lists, and those directly before it, have to put in place.
 NewestImages newestOf(std::vector<ChangeList>& lists);
-/// Whether a file, with this header and these lists of its own, has not gone on since the lists of
-/// operations that it shared with other files.
-bool needs(const NewestImages& joint, const Header& inFile, const NewestImages& own);
-/// Puts such lists in place in a closed file, if it needs them.
-platform::FileError placeJoint(const std::string& path, const NewestImages& joint);
 /// The newest list that is not older than the header in the file, and those directly before it.
 NewestImages readLists(const platform::File& file, const Header& inFile);
 

@@ -57,6 +57,24 @@ void addPart(std::vector<std::uint8_t>& entry, const std::string& extension, Kin
   }
 }
 
+// Puts lists in place in a closed file, if it needs them.
+void putInPlace(const std::string& path, NewestImages lists) {
+  File file;
+  const FileError opened = file.open(path, Access::readWrite, Share::none);
+  if (opened == FileError::notFound) {
+    return;  // removed since
+  }
+  require(opened);
+  PageFile pages(file);
+  const auto look = [&] {
+    (void)pages.refresh();
+    return Status::ok;
+  };
+  require(guarded(look) == Status::ok, Status::writeFailed);
+  pages.putInPlace(std::move(lists));
+  require(pages.tidy() == Status::ok, Status::writeFailed);
+}
+
 }  // namespace
 
 // ---- Operations
@@ -64,7 +82,7 @@ void addPart(std::vector<std::uint8_t>& entry, const std::string& extension, Kin
 Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait,
                             const Whole* whole) {
   // Up to the write everything can fail, after it nothing.
-  std::vector<OpenFile*> changed;
+  std::vector<PageFile*> changed;
   const Status status = guarded([&] {
     std::vector<std::uint8_t> entry(headSize);
     std::vector<std::uint8_t> list;
@@ -72,13 +90,14 @@ Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait
     users_.reserve(users_.size() + brackets.size());
     for (IDX_BRACKET* bracket : brackets) {
       OpenFile& file = bracket->file();
-      if (const Status prepared = file.prepareEnd(mayWait, list); prepared != Status::ok) {
+      if (const Status prepared = file.pages().prepare(mayWait, list); prepared != Status::ok) {
         return prepared;
       }
       if (!list.empty()) {
-        addPart(entry, extensionOf(file.path()), listOfPages, list.data(), list.size());
-        file.setJointLists([this, path = file.path()] { return imagesOf(file_, path); });
-        changed.push_back(&file);
+        const std::string& path = bracket->file_->path();
+        addPart(entry, extensionOf(path), listOfPages, list.data(), list.size());
+        file.pageFile().jointLists = [this, path] { return imagesOf(file_, path); };
+        changed.push_back(&file.pageFile());
       }
     }
     if (whole) {
@@ -90,13 +109,13 @@ Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait
     return status;
   }
   needsWhole_ |= whole != nullptr;
-  for (OpenFile* file : changed) {
+  for (PageFile* file : changed) {
     if (std::ranges::find(users_, file) == users_.end()) {
       users_.push_back(file);
     }
   }
   for (IDX_BRACKET* bracket : brackets) {
-    bracket->complete(std::ranges::find(changed, &bracket->file()) != changed.end());
+    bracket->complete(std::ranges::find(changed, &bracket->file().pageFile()) != changed.end());
   }
   return Status::ok;
 }
@@ -114,7 +133,7 @@ void IDX_COMMITFILE::tellWritten(const Whole& whole) {
 Status IDX_COMMITFILE::mend(const std::string& path) {
   return guarded([&] {
     if (isNeeded_) {
-      require(placeJoint(path, imagesOf(file_, path)));
+      ::putInPlace(path, imagesOf(file_, path));
     }
     return Status::ok;
   });
@@ -183,7 +202,7 @@ bool IDX_COMMITFILE::strikeOut() {
 }
 
 void IDX_COMMITFILE::settle() {
-  for (OpenFile* file : users_) {
+  for (PageFile* file : users_) {
     isNeeded_ |= !file->flushPlaces();
   }
   users_.clear();
@@ -309,7 +328,7 @@ Status IDX_COMMITFILE::recover(const std::string& path, const AcceptsMark& accep
 void IDX_COMMITFILE::putInPlace(const std::string& path, Content content) {
   const std::string name = path.substr(0, path.rfind('.'));
   for (auto& [extension, lists] : content.lists) {
-    require(placeJoint(name + extension, newestOf(lists)));
+    ::putInPlace(name + extension, newestOf(lists));
   }
   for (const auto& [extension, bytes] : content.wholes) {
     if (surveyjob::platform::fileExists(name + extension)) {  // not removed since
@@ -325,7 +344,7 @@ Status IDX_COMMITFILE::show(const std::string& path, IDX_FILE& file) {
     const FileError opened = log.open(path, Access::read, Share::readWrite);
     if (opened != FileError::notFound) {
       require(opened);
-      OpenFile::of(file)->show(imagesOf(log, file.path()));
+      OpenFile::of(file)->pages().putInPlace(imagesOf(log, file.path()));
     }
     return Status::ok;
   });

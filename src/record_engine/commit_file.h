@@ -31,7 +31,7 @@ class IDX_BRACKET;
 class IDX_FILE;
 
 namespace surveyjob::engine {
-class OpenFile;
+class PageFile;
 }
 
 /// One for files that stand side by side, are called alike up to the last dot, and that nobody else
@@ -101,5 +101,5 @@ private:
   bool isInDoubt_ = false;
   std::uint64_t end_ = 0;
   std::uint64_t number_ = 0;
-  std::vector<surveyjob::engine::OpenFile*> users_;  // since the file began anew
+  std::vector<surveyjob::engine::PageFile*> users_;  // since the file began anew
 };

@@ -67,7 +67,7 @@ Status OpenFile::copyTo(OpenFile& destination, const std::string& path) {
   // One counter for all copies of the process.
   static std::uint32_t counter = 0;
   Status result = Status::ok;
-  Header& source = header();
+  const Header& source = pages_.header;
   ++counter;
   if (counter > source[Header::nextSerial]) {
     std::printf("WARNING: next record number in output file set to %ld\n",
@@ -77,7 +77,7 @@ Status OpenFile::copyTo(OpenFile& destination, const std::string& path) {
   }
   const auto change = [&](auto body) {
     return destination.writing([&] {
-      body(destination.header());
+      body(destination.pages_.header);
       return Status::ok;
     });
   };

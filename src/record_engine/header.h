@@ -91,5 +91,9 @@ public:
 constexpr std::uint32_t countAfter(std::uint32_t count) {
   return count + 1 != 0 ? count + 1 : 1;
 }
+/// Of two update counts.
+constexpr bool isAfter(std::uint32_t a, std::uint32_t b) {
+  return static_cast<std::int32_t>(a - b) > 0;
+}
 
 }  // namespace surveyjob::engine

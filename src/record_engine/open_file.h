@@ -37,13 +37,14 @@ public:
   char mode() const { return mode_; }
   bool readOnly() const { return readOnly_; }
   void forbidChanges() { readOnly_ = true; }
-  Header& header() { return pages_.header; }
-  const KeyRules& rules() const { return rules_; }
+  bool isKnown() const { return file_.isKnown(); }
+  PageFile& pageFile() { return pageFile_; }
+  Pages& pages() { return pages_; }
 
   // ---- Brackets (sharing.cpp). Whoever entered must leave.
 
   Status enterRead() {
-    if (pages_.refuses() && !mended()) {
+    if (pageFile_.refuses() && !mended()) {
       return Status::pageFailed;
     }
     if (shared() && isOutside()) {
@@ -67,19 +68,8 @@ public:
   Status enterWrite();
   /// Any failure as result takes back what was changed since entering.
   Status leaveWrite(Status result);
-  /// The end of the outermost one in two steps, see Pages::prepare.
-  Status prepareEnd(bool mayWait, std::vector<std::uint8_t>& list) {
-    return guarded([&] { return pages_.prepare(mayWait, list); });
-  }
+  /// The end of the outermost one, after Pages::prepare.
   void completeEnd(bool hasList) noexcept;
-  bool canWait() const { return pages_.canWait(); }
-  bool hasWaiting() const { return pages_.hasWaiting(); }
-  void dropWaiting() { pages_.dropWaiting(); }
-  bool isKnown() const { return file_.isKnown(); }
-  bool flushPlaces() noexcept { return pages_.flushPlaces(); }
-  void setJointLists(std::function<NewestImages()> lists) { pages_.jointLists = std::move(lists); }
-  void show(NewestImages&& joint) { pages_.show(std::move(joint)); }
-  const std::string& path() const { return face_.path(); }
 
   template <class Body>
   Status reading(Body body) {
@@ -114,7 +104,6 @@ public:
   Status setPosition(int index, const void* key, std::uint32_t record);
   bool standsOn(int index, const void* key, const std::uint32_t* record);
   const IDX_KEY& currentKey(int index) const { return cursors_[index].key; }
-  std::uint64_t changeMark() const { return pages_.stamp(); }
 
 private:
   /// A cursor is the identity of an entry, which need not exist any more. While no page has changed
@@ -135,8 +124,6 @@ private:
   };
 
   Status openWith(const std::string& path, char mode, int access, std::span<const IDX_KEYDEF> keys);
-  static platform::FileError makeFile(const std::string& path,
-                                      const std::vector<std::uint8_t>& bytes);
   void takeUserSlot();
   Status copyIndex(int index, OpenFile& destination);
   bool mended();
@@ -147,6 +134,7 @@ private:
   void lockForWriting();
   void unlockAfterWriting();
   void lock(std::uint64_t offset, std::uint64_t length = 1);
+  void lockOutOthers();
   bool shared() const { return mode_ != 'E'; }
   std::uint64_t readerByte() const { return readerBytes + static_cast<std::uint64_t>(userSlot_); }
   Status result(Status status) { return rules_.formless ? resultOfFormless(status) : status; }
@@ -179,7 +167,8 @@ private:
   IDX_FILE& face_;
   platform::File file_;
   KeyRules rules_;
-  Pages pages_{file_, rules_};
+  PageFile pageFile_{file_};
+  Pages pages_{pageFile_, rules_};
   Tree tree_{pages_, rules_};
   Cursor cursors_[indexCount + 1];
   std::array<SoundTemplate, 8> templates_;
@@ -189,7 +178,6 @@ private:
 
   char mode_ = 'E';
   bool readOnly_ = false;
-  bool dedicated_ = false;
   int userSlot_ = -1;
   int readDepth_ = 0;
   std::vector<std::uint32_t> lockedBefore_;  // for each open write bracket

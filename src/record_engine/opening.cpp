@@ -8,7 +8,6 @@ namespace surveyjob::engine {
 
 using platform::Access;
 using platform::Existing;
-using platform::File;
 using platform::FileError;
 using platform::Share;
 
@@ -47,7 +46,6 @@ Status OpenFile::openWith(const std::string& path, char mode, int access,
                           std::span<const IDX_KEYDEF> keys) {
   mode_ = mode;
   readOnly_ = access == 1;
-  dedicated_ = mode == 'D';
   pages_.alone = mode == 'E';
   pages_.securityLevel = mode == 'E' ? 3 : 1;
   const Share share = mode == 'E' ? Share::none : mode == 'S' ? Share::readWrite : Share::read;
@@ -60,11 +58,10 @@ Status OpenFile::openWith(const std::string& path, char mode, int access,
     // Others may be writing, or may have died while writing: nothing is read before all is in
     // place.
     if (shared()) {
-      lock(headerByte);
-      lock(readerBytes, userSlots);
+      lockOutOthers();
     }
     pages_.refresh();
-    if (pages_.interrupted()) {
+    if (pageFile_.interrupted()) {
       return Status::interruptedWriter;
     }
     const Status status = rules_.adopt(keys, pages_.header);
@@ -97,9 +94,9 @@ Status OpenFile::close(IDX_FILE& face) {
   if (file.file_.access() == Access::readWrite) {
     file.readOnly_ = false;
     const Status released = file.releaseLock();
-    status = file.writing([&] { return file.pages_.writeWaiting(); });
+    status = guarded([&] { return file.flush(); });
     if (status == Status::ok) {
-      status = file.writing([&] { return file.pages_.tidy(); });
+      status = file.writing([&] { return file.pageFile_.tidy(); });
     }
     if (status == Status::ok) {
       status = released;
@@ -114,7 +111,7 @@ Status OpenFile::flush() {
   if (!lockedBefore_.empty()) {
     return Status::ok;  // the end of the bracket writes
   }
-  if (pages_.refuses() && !mended()) {
+  if (pageFile_.refuses() && !mended()) {
     return Status::pageFailed;
   }
   return pages_.writeWaiting();
@@ -175,6 +172,21 @@ std::vector<std::uint8_t> newFile(Header& header, std::span<const IDX_INDEXTREE>
   return bytes;
 }
 
+// A half-made file could be neither opened nor created.
+FileError makeWhole(const std::string& path, const std::vector<std::uint8_t>& bytes) {
+  if (platform::fileExists(path)) {
+    return FileError::exists;
+  }
+  FileError error = platform::writeFile(path, bytes.data(), bytes.size(), Existing::refuse);
+  if (error == FileError::none) {
+    error = platform::flushDirectory(platform::directoryOf(path));
+    if (error != FileError::none) {
+      (void)platform::removeFile(path);
+    }
+  }
+  return error;
+}
+
 }  // namespace
 
 Status OpenFile::create(IDX_FILE& face, const std::string& path, char mode, int variant,
@@ -202,7 +214,7 @@ Status OpenFile::create(IDX_FILE& face, const std::string& path, char mode, int 
     (void)close(face);
   }
   face.path_ = path;
-  face.systemError_ = makeFile(path, newFile(header, trees));
+  face.systemError_ = makeWhole(path, newFile(header, trees));
   switch (face.systemError_) {
     case FileError::none:
       return open(face, path, mode, 2, keys);
@@ -212,37 +224,6 @@ Status OpenFile::create(IDX_FILE& face, const std::string& path, char mode, int 
     default:
       return Status::writeFailed;
   }
-}
-
-// The file has a name of its own until it is complete: a half-made one could be neither opened nor
-// created.
-FileError OpenFile::makeFile(const std::string& path, const std::vector<std::uint8_t>& bytes) {
-  if (platform::fileExists(path)) {
-    return FileError::exists;
-  }
-  const std::string temporary = path + '~';
-  File file;
-  FileError error = file.create(temporary, Share::none, Existing::replace);
-  if (error != FileError::none) {
-    return error;
-  }
-  error = file.write(0, bytes.data(), bytes.size());
-  if (error == FileError::none) {
-    error = file.flush();
-  }
-  if (error == FileError::none) {
-    error = file.rename(path, Existing::refuse);
-    if (error == FileError::none) {
-      error = platform::flushDirectory(platform::directoryOf(path));
-      if (error == FileError::none) {
-        return error;
-      }
-      (void)file.rename(temporary, Existing::replace);
-    }
-  }
-  file.close();
-  (void)platform::removeFile(temporary);
-  return error;
 }
 
 }  // namespace surveyjob::engine

@@ -3,13 +3,12 @@
 #include <algorithm>
 #include <cstring>
 
-#include "record_engine/change_list.h"
-
 namespace surveyjob::engine {
 
 using platform::FileError;
 
-Pages::Pages(platform::File& file, const KeyRules& rules) : file_(file), rules_(rules) {}
+// At level 0 changes wait until there are so many pages of them.
+constexpr std::size_t mostWaiting = 16'384;
 
 Pages::~Pages() {
   forgetAll();
@@ -23,12 +22,7 @@ Page& Pages::read(std::uint32_t number) {
   require(number < header[Header::nextFreshPage], Status::freshPage);
   require(cache_.size != 0, Status::pageFailed);
   Page* page = cache_.acquire();
-  FileError error = FileError::none;
-  if (const std::uint8_t* image = notInPlace_ ? notInPlace_->find(number) : nullptr) {
-    std::memcpy(page->bytes, image, pageSize);
-  } else {
-    error = file_.read(pageOffset(number), page->bytes, pageSize);
-  }
+  const FileError error = file_.read(number, page->bytes);
   if (error != FileError::none || !page->accept(rules_)) {
     cache_.release(page);
     throw Failure{error == FileError::none        ? Status::badPage
@@ -41,7 +35,7 @@ Page& Pages::read(std::uint32_t number) {
   // Records added one after the other stand side by side, and are mostly read so.
   readInRow_ = number - lastRead_ <= 4 ? readInRow_ + 1 : 0;
   lastRead_ = number;
-  if (readInRow_ > 2 && !notInPlace_) {
+  if (readInRow_ > 2) {
     readAhead(number + 1);
   }
   return *page;
@@ -51,11 +45,9 @@ Page& Pages::read(std::uint32_t number) {
 void Pages::readAhead(std::uint32_t first) {
   constexpr std::uint32_t most = 64;
   std::uint8_t bytes[most * pageSize];
-  std::size_t have = 0;
   const std::uint32_t count = std::min(most, header[Header::nextFreshPage] - first);
-  (void)file_.read(pageOffset(first), bytes, count * pageSize, &have);
   lastRead_ = first + count;
-  for (std::uint32_t i = 0; i < have / pageSize; ++i) {
+  for (std::uint32_t i = 0, have = file_.readMany(first, count, bytes); i < have; ++i) {
     if (!inMemory(first + i)) {
       Page* page = cache_.acquire();
       std::memcpy(page->bytes, bytes + i * pageSize, pageSize);
@@ -109,6 +101,11 @@ void Pages::forgetAll() {
   ++generation_;
 }
 
+void Pages::reload() {
+  forgetAll();
+  header = file_.header();
+}
+
 void Pages::change(Page& page) {
   ++stamp_;
   if (page.savepoint != savepoints_[depth_ - 1].serial) {
@@ -149,11 +146,10 @@ Page& Pages::take(std::uint16_t level) {
   if (head != 0xFFFFFFFF) {
     require(head < header[Header::nextFreshPage], Status::pageOutOfOrder);
     require(inMemory(head) == nullptr);
-    std::uint8_t begin[14];
-    require(file_.read(pageOffset(head), begin, sizeof begin) == FileError::none,
-            Status::pageFailed);
-    require(load<std::uint16_t>(begin + 12) == freeLevel);
-    header.set(Header::freePageHead, load<std::uint32_t>(begin + 4));
+    std::uint8_t free[pageSize];
+    require(file_.read(head, free) == FileError::none, Status::pageFailed);
+    require(load<std::uint16_t>(free + 12) == freeLevel);
+    header.set(Header::freePageHead, load<std::uint32_t>(free + 4));
   } else {
     number = header[Header::nextFreshPage];
     require(number < header[Header::pageCount], Status::pageFailed);
@@ -181,8 +177,7 @@ void Pages::reserve(std::uint32_t pages) {
 }
 
 std::uint64_t Pages::mostPages() const {
-  std::uint64_t size = 0;
-  return file_.size(size) == FileError::none ? size / pageSize + pages_.size() : pages_.size();
+  return file_.length() + pages_.size();
 }
 
 // ---- Savepoints
@@ -223,7 +218,6 @@ void Pages::endSavepoint() {
 }
 
 void Pages::takeBack() {
-  waits_ = false;
   const Savepoint& savepoint = savepoints_[--depth_];
   while (saved_.size() > savepoint.begin) {
     Saved& saved = saved_.back();
@@ -249,13 +243,100 @@ void Pages::takeBack() {
 
 // What an operation that failed has left in the file's header: growth stays.
 void Pages::followFile() {
-  header.set(Header::pageCount, std::max(header[Header::pageCount], inFile_[Header::pageCount]));
-  header.set(Header::updateCount, inFile_[Header::updateCount]);
+  const Header& inFile = file_.header();
+  header.set(Header::pageCount, std::max(header[Header::pageCount], inFile[Header::pageCount]));
+  header.set(Header::updateCount, inFile[Header::updateCount]);
 }
 
-bool Pages::hasChanges() const {
-  return !header.sameButForCount(inFile_) ||
-         std::ranges::any_of(saved_, [](const Saved& saved) { return !saved.wasDirty; });
+// ---- The end of an operation
+
+bool Pages::canWait() const {
+  return alone && securityLevel == 0 && waiting_.size() + saved_.size() < mostWaiting;
+}
+
+// Puts the pages to be written into ending_; false when there is nothing to write, or all may wait.
+bool Pages::collect(bool mayWait) {
+  waits_ = mayWait && canWait();
+  ending_.clear();
+  ending_.reserve(saved_.size() + waiting_.size());
+  for (const Saved& saved : saved_) {
+    const bool same = !waits_ && !saved.fresh &&
+                      std::memcmp(saved.copy.get(), saved.page->bytes, saved.page->used()) == 0;
+    if (!saved.wasDirty && !same) {
+      ending_.push_back(saved.page);
+    }
+  }
+  if (waits_) {
+    waiting_.reserve(waiting_.size() + ending_.size());  // settling must not fail
+    return false;
+  }
+  ending_.insert(ending_.end(), waiting_.begin(), waiting_.end());
+  // A number that was handed out goes to the file with the next change. Nothing has it before that,
+  // so after a kill it may be handed out again.
+  const Header& inFile = file_.header();
+  const bool isSame = alone ? header.sameButForNumbers(inFile) : header.sameButForCount(inFile);
+  return !ending_.empty() || !isSame;
+}
+
+Status Pages::finish() {
+  if (collect(true)) {
+    const Status status =
+        securityLevel == 4 ? file_.writeMarked(header, ending_) : file_.write(header, ending_);
+    if (status != Status::ok) {
+      takeBack();
+      return status;
+    }
+  }
+  settle();
+  return Status::ok;
+}
+
+Status Pages::prepare(bool mayWait, std::vector<std::uint8_t>& list) {
+  list.clear();
+  return collect(mayWait) ? file_.prepare(header, ending_, list) : Status::ok;
+}
+
+void Pages::complete(bool hasList) noexcept {
+  if (hasList) {
+    file_.complete(header, ending_);
+  }
+  settle();
+}
+
+void Pages::settle() {
+  if (waits_) {
+    waiting_.insert(waiting_.end(), ending_.begin(), ending_.end());
+  } else {
+    for (const Saved& saved : saved_) {
+      letGo(saved.page);
+    }
+    for (Page* page : waiting_) {
+      letGo(page);
+    }
+    waiting_.clear();
+  }
+  endSavepoint();
+}
+
+// What is in the file the cache may give up again.
+void Pages::letGo(Page* page) {
+  if (page->dirty) {
+    page->dirty = false;
+    cache_.list(page);
+  }
+}
+
+Status Pages::writeWaiting() {
+  if (waiting_.empty() && header.sameButForCount(file_.header())) {
+    return Status::ok;
+  }
+  ending_ = waiting_;
+  const Status status = file_.write(header, ending_);
+  if (status == Status::ok) {
+    waits_ = false;
+    settle();
+  }
+  return status;
 }
 
 }  // namespace surveyjob::engine

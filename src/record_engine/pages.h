@@ -1,34 +1,20 @@
-// Header and pages of one open file, and how their changes get into it.
-//
-// An operation changes pages and header in memory only. Savepoints take its changes back; the end
-// of the outermost one writes them (write_out.cpp) in this order:
-//
-//   1  growth: zero pages behind the last page; new pages in great number as they are
-//   2  the list: the header and all other changed pages, behind the last page (change_list.h)
-//   3  flush. The operation is done: whoever finds the list puts it in place
-//   4  the pages in their places
-//   5  the header
+// Header and pages of one open file in memory. An operation changes them here only; savepoints take
+// its changes back, and the end of the outermost one writes them (page_file.h).
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <vector>
 
-#include "platform/file.h"
-#include "record_engine/failure.h"
-#include "record_engine/header.h"
 #include "record_engine/keys.h"
-#include "record_engine/page.h"
 #include "record_engine/page_cache.h"
+#include "record_engine/page_file.h"
 
 namespace surveyjob::engine {
 
-struct NewestImages;
-
 class Pages {
 public:
-  Pages(platform::File& file, const KeyRules& rules);
+  Pages(PageFile& file, const KeyRules& rules) : file_(file), rules_(rules) {}
   ~Pages();
   Pages(const Pages&) = delete;
   Pages& operator=(const Pages&) = delete;
@@ -78,47 +64,26 @@ public:
 
   /// Ends the outermost savepoint. If it fails, nothing of it has happened.
   Status finish();
-  /// The same in two steps, for files that end an operation together. The list is empty when there
-  /// is nothing to write, or all may wait. While it is not safe, all can be taken back; after that
-  /// nothing fails any more.
+  /// The same in two steps, see PageFile::prepare. The list is empty when there is nothing to
+  /// write, or all may wait. As long as it is not safe, all can be taken back.
   Status prepare(bool mayWait, std::vector<std::uint8_t>& list);
   void complete(bool hasList) noexcept;
   /// Whether the changes of the operation under way may wait at level 0.
   bool canWait() const;
   bool hasWaiting() const { return !waiting_.empty(); }
-  /// Gives up what waits.
-  void dropWaiting() {
-    forgetAll();
-    header = inFile_;
-  }
-  /// Makes what went to its places safe. False when it could not be made good either.
-  bool flushPlaces() noexcept;
-  /// Where the joint lists of this file are found.
-  std::function<NewestImages()> jointLists;
-  /// Writes what waits at level 0.
+  /// Writes what waits.
   Status writeWaiting();
-
-  /// Reads the header if another process has changed the file since the last time.
-  void refresh();
-  /// Whether a writer died before everything was in its place. Call putInPlace then, under the
-  /// writer's locks.
-  bool interruptedList() const;
-  /// Finishes what a dead writer, or a power cut, left behind. Who may not write keeps it in
-  /// memory.
-  void putInPlace();
-  /// What joint lists have to put in place is only shown.
-  void show(NewestImages&& joint);
-  /// Before the file is closed: flushes it and cuts off what stands behind the last page.
-  Status tidy();
-
-  /// Whether a writer at level 4 stopped in the middle.
-  bool interrupted() const;
-  /// After a failure that could not be repaired all operations are refused until it can.
-  bool refuses() const { return refuses_; }
-  /// Tries that again: the disk may be well by now. Between operations, under the writer's locks.
-  void mend();
-  /// Whether the operation under way has changed anything.
-  bool hasChanges() const;
+  /// Forgets all pages, also what waits, and takes the header from the file.
+  void reload();
+  void refresh() {
+    if (file_.refresh()) {
+      reload();
+    }
+  }
+  void putInPlace(NewestImages joint = {}) {
+    file_.putInPlace(std::move(joint));
+    reload();
+  }
 
   int securityLevel = 3;
   /// Nobody else can change the file: changes may wait in memory at level 0.
@@ -156,31 +121,15 @@ private:
   void spare(std::unique_ptr<std::uint8_t[]>& copy);
   void endSavepoint();
 
-  bool flush();
-  bool flushed() { return !unflushed_ || flush(); }
-  bool put(std::uint64_t offset, const void* data, std::size_t size);
+  void followFile();
   bool collect(bool mayWait);
   void settle();
-  void placeAgain() noexcept;
-  std::vector<Page*> takeFresh(std::vector<Page*>& sorted, std::size_t mostBytes) const;
-  Status write(std::vector<Page*> pages);
-  bool putOut(const std::vector<Page*>& pages);
-  void letGo(const std::vector<Page*>& pages);
-  Status writeMarked(const std::vector<Page*>& pages);
-  bool grow(const std::vector<Page*>& fresh = {});
-  bool writeInPlace(const std::vector<Page*>& pages);
-  void repair(std::uint64_t listPlace);
-  void followFile();
-  bool readHeader(Header& header);
-  bool accept(Header& header);
-  bool place(const NewestImages& images);
+  void letGo(Page* page);
 
-  platform::File& file_;
+  PageFile& file_;
   const KeyRules& rules_;
   PageCache& cache_ = PageCache::instance();
 
-  Header inFile_;                 // the header as it stands in the file
-  std::uint64_t seenCount_ = ~0;  // the file's update count when it was last looked at
   std::vector<std::unique_ptr<Page*[]>> tables_;  // by number
   std::vector<Page*> pages_;                      // those that are in memory
   std::vector<Page*> waiting_;                    // changed by earlier operations at level 0
@@ -194,15 +143,9 @@ private:
   std::uint64_t generation_ = 1;
   std::uint64_t takenBack_ = 0;
   std::uint32_t lastRead_ = 0;
-  std::uint32_t readInRow_ = 0;               // each not far behind the one before
-  std::unique_ptr<NewestImages> notInPlace_;  // what we may not write, but the file needs
-  std::vector<Page*> ending_;                 // what the operation that ends has to write
-  std::uint32_t joint_ = 0;                   // the last operation that ended with other files
-  bool waits_ = false;                        // it may wait
-  bool unflushed_ = false;                    // something has been written since the last flush
-  bool written_ = false;
-  bool refuses_ = false;
-  std::uint64_t failedList_ = 0;  // what stands there must not be put in place; 0: nothing does
+  std::uint32_t readInRow_ = 0;  // each not far behind the one before
+  std::vector<Page*> ending_;    // what has to be written now
+  bool waits_ = false;           // or may wait
 };
 
 }  // namespace surveyjob::engine

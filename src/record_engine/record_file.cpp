@@ -27,7 +27,7 @@ template <class Body>
 Status changeHeader(IDX_FILE& face, Body body) {
   return with(face, [&](OpenFile& file) {
     return file.writing([&] {
-      body(file.header());
+      body(file.pages().header);
       return Status::ok;
     });
   });
@@ -35,8 +35,9 @@ Status changeHeader(IDX_FILE& face, Body body) {
 
 template <class Body>
 Status readHeader(IDX_FILE& face, Body body) {
-  return with(face,
-              [&](OpenFile& file) { return file.reading([&] { return body(file.header()); }); });
+  return with(face, [&](OpenFile& file) {
+    return file.reading([&] { return body(file.pages().header); });
+  });
 }
 
 }  // namespace
@@ -86,13 +87,13 @@ Status IDX_Flush(IDX_FILE& file) {
 }
 
 bool IDX_HasWaiting(const IDX_FILE& file) {
-  const OpenFile* open = OpenFile::of(file);
-  return open && open->hasWaiting();
+  OpenFile* open = OpenFile::of(file);
+  return open && open->pages().hasWaiting();
 }
 
 void IDX_DropWaiting(IDX_FILE& file) {
   if (OpenFile* open = OpenFile::of(file)) {
-    open->dropWaiting();
+    open->pages().reload();
   }
 }
 
@@ -136,7 +137,7 @@ Status IDX_BRACKET::keep() {
 }
 
 bool IDX_BRACKET::canWait() const {
-  return file_ && file().canWait();
+  return file_ && file().pages().canWait();
 }
 
 OpenFile& IDX_BRACKET::file() const {
@@ -229,7 +230,7 @@ Status IDX_SetPosition(IDX_FILE& file, int index, const void* key, std::uint32_t
 
 std::uint64_t IDX_GetChangeMark(IDX_FILE& file) {
   OpenFile* open = OpenFile::of(file);
-  return open ? open->changeMark() : 0;
+  return open ? open->pages().stamp() : 0;
 }
 
 const IDX_KEY& IDX_CurrentKey(IDX_FILE& file, int index) {
@@ -292,7 +293,7 @@ Status IDX_SetCustomHeader(IDX_FILE& file, const void* data, std::size_t length)
       return Status::outOfRange;
     }
     return open.writing([&] {
-      open.header().setCustomBlock(data, length);
+      open.pages().header.setCustomBlock(data, length);
       return Status::ok;
     });
   });

@@ -20,6 +20,11 @@ void OpenFile::lock(std::uint64_t offset, std::uint64_t length) {
   require(file_.lock(offset, length) == FileError::none, Status::lockFailed);
 }
 
+void OpenFile::lockOutOthers() {
+  lock(headerByte);
+  lock(readerBytes, userSlots);
+}
+
 void OpenFile::lockForReading() {
   for (;;) {
     if (file_.isLockedByOther(headerByte)) {
@@ -27,11 +32,8 @@ void OpenFile::lockForReading() {
       (void)file_.unlock(headerByte);
     }
     lock(readerByte());
-    if (dedicated_) {
-      return;
-    }
     pages_.refresh();
-    if (!pages_.interruptedList()) {
+    if (!pageFile_.interruptedList()) {
       return;
     }
     // A writer died. What it left is put in place under its locks, then all begins anew.
@@ -45,16 +47,10 @@ void OpenFile::lockForWriting() {
   if (readDepth_ != 0) {
     (void)file_.unlock(readerByte());  // else two readers that want to write wait for each other
   }
-  lock(headerByte);
-  if (pages_.securityLevel != 4) {
-    lock(readerBytes, userSlots);
-  }
-  if (!dedicated_) {
-    pages_.refresh();
-    if (pages_.interruptedList()) {
-      lock(readerBytes, userSlots);
-      pages_.putInPlace();
-    }
+  lockOutOthers();
+  pages_.refresh();
+  if (pageFile_.interruptedList()) {
+    pages_.putInPlace();
   }
 }
 
@@ -74,17 +70,17 @@ bool OpenFile::mended() {
   if (isOutside()) {
     (void)guarded([this] {
       if (shared()) {
-        lock(headerByte);
-        lock(readerBytes, userSlots);
+        lockOutOthers();
       }
-      pages_.mend();
+      pageFile_.mend(!shared());
       return Status::ok;
     });
     if (shared()) {
+      pages_.reload();
       unlockAfterWriting();
     }
   }
-  return !pages_.refuses();
+  return !pageFile_.refuses();
 }
 
 Status OpenFile::beginReading() {
@@ -115,7 +111,7 @@ Status OpenFile::enterWrite() {
   if (readOnly_) {
     return Status::readOnly;
   }
-  if (pages_.refuses() && !mended()) {
+  if (pageFile_.refuses() && !mended()) {
     return Status::pageFailed;
   }
   const bool outermost = lockedBefore_.empty();
@@ -124,7 +120,7 @@ Status OpenFile::enterWrite() {
     if (outermost && shared()) {
       lockForWriting();
     }
-    require(!outermost || pages_.securityLevel != 4 || !pages_.interrupted(),
+    require(!outermost || pages_.securityLevel != 4 || !pageFile_.interrupted(),
             Status::interruptedWriter);
     pages_.begin();
     return Status::ok;
@@ -148,13 +144,7 @@ Status OpenFile::leaveWrite(Status status) {
   } else if (!outermost) {
     pages_.keep();
   } else {
-    auto body = [this] {
-      if (pages_.securityLevel == 4 && shared() && pages_.hasChanges()) {
-        lock(readerBytes, userSlots);
-      }
-      return pages_.finish();
-    };
-    status = guarded(body);
+    status = guarded([this] { return pages_.finish(); });
     if (pages_.inOperation()) {
       pages_.takeBack();
     }
@@ -183,7 +173,12 @@ void OpenFile::completeEnd(bool hasList) noexcept {
 // The owner of a slot may have died and left locks of records. Who may not write cannot remove
 // them, and takes another slot.
 void OpenFile::takeUserSlot() {
-  const auto locksOf = [this](int slot, auto body) {
+  for (int slot = 0; slot < userSlots; ++slot) {
+    const std::uint64_t byte = userSlotBytes + static_cast<std::uint64_t>(slot);
+    if (file_.isLockedByOther(byte) || file_.tryLock(byte) != FileError::none) {
+      continue;
+    }
+    std::vector<Cursor> left;
     Spot spot = tree_.behind({lockIndex, Bound::beforeIndex});
     // One process has one lock; more are only found where a damaged file leads in a circle.
     for (int locks = 0; spot.isOf(lockIndex); ++locks) {
@@ -191,33 +186,17 @@ void OpenFile::takeUserSlot() {
       std::uint8_t owner[2] = {};
       if (tree_.read(spot, owner, sizeof owner) == sizeof owner &&
           load<std::uint16_t>(owner) == slot) {
-        body(spot);
+        set(left.emplace_back(), spot);
       }
       spot = tree_.next(spot);
     }
-  };
-  for (int slot = 0; slot < userSlots; ++slot) {
-    const std::uint64_t byte = userSlotBytes + static_cast<std::uint64_t>(slot);
-    if (file_.isLockedByOther(byte) || file_.tryLock(byte) != FileError::none) {
-      continue;
-    }
-    struct Lock {
-      IDX_KEY key;
-      std::uint32_t value;
-    };
-    std::vector<Lock> left;
-    locksOf(slot, [&](Spot spot) {
-      Cursor cursor;
-      set(cursor, spot);
-      left.push_back({cursor.key, cursor.value});
-    });
     if (!left.empty() && readOnly_) {
       (void)file_.unlock(byte);
       continue;
     }
     if (!left.empty()) {
       pages_.begin();
-      for (const Lock& lock : left) {
+      for (const Cursor& lock : left) {
         tree_.remove(lockIndex, lock.key, lock.value);
       }
       const Status status = pages_.finish();

@@ -304,6 +304,41 @@ TEST(FailingDiskAtFirst, RecoveryIsDoneAgain) {
   }
 }
 
+// The disk fails for one program, and another one goes on with the file that they share. What could
+// not be struck out any more it may find.
+TEST(FailingDiskAtFirst, OthersGoOnMeanwhile) {
+  const std::string path = testDirectory() + "shared with others";
+  State state;
+  ASSERT_TRUE(makeFile(path, 100, 6, state));
+  Random random(7);
+  IDX_FILE files[2];
+  for (IDX_FILE& file : files) {
+    ASSERT_EQ(IDX_Open(file, path, 'S', 2, itemKeys), Status::ok);
+    file.lockNotRequired = true;
+  }
+  int failed = 0;
+  std::string fault;
+  for (std::uint64_t i = 0; i < 200; ++i) {
+    SCOPED_TRACE("operation " + std::to_string(i));
+    const State before = state;
+    TestDisk disk;
+    disk.failAt(1 + i % 10, FileError::failed, 0, true);
+    const Status status = apply(files[0], nextOperation(random, state, 30));
+    disk.failAt(0);
+    const State found = readAll(files[1], fault);
+    ASSERT_TRUE(found == state || (status != Status::ok && found == before));
+    state = found;
+    failed += status != Status::ok ? 1 : 0;
+    for (int turn = 1; turn >= 0; --turn) {
+      ASSERT_EQ(apply(files[turn], nextOperation(random, state)), Status::ok);
+      ASSERT_EQ(readAll(files[1 - turn], fault), state);
+      ASSERT_EQ(fault, "");
+    }
+  }
+  EXPECT_GT(failed, 10);
+  EXPECT_LT(failed, 190);
+}
+
 INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3));
 
 }  // namespace
