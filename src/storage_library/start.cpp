@@ -21,7 +21,7 @@ void forgetEverything(Library& state) noexcept {
       if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {
         (void)job->closeFiles();
         if (job->handle != 0) {  // shared coordinate systems have no entry
-          state.openTable->remove(openEntry(*job));
+          state.openTable->remove(openEntry(job->directory, job->project));
         }
         state.drop(job);
       }

@@ -2,7 +2,6 @@
 // for another.
 #include <surveyjob/storage.h>
 
-#include <cstdio>
 #include <cstring>
 #include <set>
 
@@ -98,9 +97,7 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
 std::vector<std::string> filesOfCopy(const std::string& job) {
   std::vector<std::string> files;
   for (int number = 0; number < fileCount && !job.empty(); ++number) {
-    char extension[16];
-    std::snprintf(extension, sizeof extension, ".X%02d", number);
-    files.push_back(job + extension);
+    files.push_back(jobPath({}, job, number));
   }
   if (!job.empty()) {
     files.push_back(job + ".XCF");

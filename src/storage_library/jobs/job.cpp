@@ -1,7 +1,6 @@
 #include "storage_library/jobs/job.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <new>
 #include <utility>
 
@@ -65,12 +64,8 @@ Job::~Job() {
 }
 
 std::string Job::path(int number) const {
-  if (number == sharedCoordinateSystemFile) {
-    return directory + sharedCoordinateSystemsName;
-  }
-  char extension[16];
-  std::snprintf(extension, sizeof extension, "X%02d", number);
-  return jobPath(directory, project.name, extension);
+  return number == sharedCoordinateSystemFile ? directory + sharedCoordinateSystemsName
+                                              : jobPath(directory, project.name, number);
 }
 
 std::string Job::controlFile() const {

@@ -61,10 +61,16 @@ inline constexpr int commitFile = 25;  // no file of records: where several end 
 /// What all jobs of a directory share.
 inline constexpr const char* sharedCoordinateSystemsName = "TRFSET.DAT";
 
-/// The path of a job's file: its directory, its file name and an extension.
+/// The path of a job's file: its directory, its file name and an extension, or the number of one
+/// that has one.
 inline std::string jobPath(const std::string& directory, const std::string& fileName,
                            const char* extension) {
   return directory + fileName + '.' + extension;
+}
+inline std::string jobPath(const std::string& directory, const std::string& fileName, int number) {
+  const char extension[] = {'X', static_cast<char>('0' + number / 10),
+                            static_cast<char>('0' + number % 10), 0};
+  return jobPath(directory, fileName, extension);
 }
 
 /// Whether a file of the job is there, as the control file keeps it.
