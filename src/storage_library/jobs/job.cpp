@@ -61,6 +61,16 @@ Job::Job(std::string directoryOfJob)
 Job::~Job() {
   takeBackCalls();
   (void)geometry_->Close();  // also for features that a program still holds
+  if (claim.isHeld()) {
+    library().openTable->remove(directory, project.name);
+  }
+}
+
+Status Job::keepOthersOut() {
+  platform::MutexGuard guard(*library().opening);
+  const OpenJob entry = openEntry(directory, project);
+  const Status status = library().openTable->claim(entry, claim);
+  return status == Status::ok ? library().openTable->add(entry) : status;
 }
 
 std::string Job::path(int number) const {

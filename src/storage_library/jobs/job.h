@@ -92,7 +92,7 @@ public:
   KV7_PROJECT project;
   KV7_OPENMODE mode = KV7_OPENMODE::Exclusive;
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
-  platform::Claim claim;  // keeps everybody else from opening the job
+  platform::Claim claim;  // see keepOthersOut
 
   /// What somebody remembers of the job: a structure that is declared where it is used, made at
   /// first use and kept until the job is closed. What was read from a file stands there with the
@@ -101,6 +101,10 @@ public:
   Memory& memory() {
     return memories_.of<Memory>();
   }
+
+  /// As long as this object lives, nobody else can open, remove or rename the job: alreadyOpen;
+  /// noMemory when too many are open.
+  Status keepOthersOut();
 
   // ---- Files, opened when they are needed and then until the job is closed
 

@@ -127,12 +127,7 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
         status != Status::ok) {
       return status;
     }
-    if (Status status = state.openTable->claim(openEntry(job->directory, job->project), job->claim);
-        status != Status::ok) {
-      return status;
-    }
-    if (Status status = state.openTable->add(openEntry(job->directory, job->project));
-        status != Status::ok) {
+    if (Status status = job->keepOthersOut(); status != Status::ok) {
       return status;
     }
   }
@@ -141,11 +136,9 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
   if (status != Status::ok) {
     asked.semanticFailure = difference.semantics;
     asked.versionFailure = difference.format;
-    state.openTable->remove(openEntry(job->directory, job->project));
     return status;
   }
   if (status = job->recover(); status != Status::ok) {
-    state.openTable->remove(openEntry(job->directory, job->project));
     return status;
   }
   job->handle = state.newHandle();
@@ -208,7 +201,6 @@ short KV7_Close(short handle) {
     if (job->closeFiles() != Status::ok) {
       return Status::cannotClose;
     }
-    state.openTable->remove(openEntry(job->directory, job->project));
     state.drop(job);
     return Status::ok;
   });
