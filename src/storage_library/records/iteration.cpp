@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "storage_library/records/key_run.h"
 #include "storage_library/records/point_run.h"
 #include "storage_library/records/record_rules.h"
 #include "storage_library/schema/key_text.h"
@@ -51,17 +52,6 @@ bool isLastDelivery(Job& job, const RecordClass& row, const Reading::Delivery& l
          (!hasCoord || std::memcmp(coord, &point.coord, offsetof(KV7_COORD, blobSize)) == 0);
 }
 
-// The key by which an iteration finds the place of a record again. False: the class has no such
-// index.
-bool findKey(Job& job, const RecordClass& row, const void* structure, int index, IDX_KEY& key) {
-  RecordBuffer record;
-  row.take(structure, record);
-  // What cannot be stored may still have its key.
-  (void)row.complete(record);
-  return index != 0 &&
-         IDX_GetField(job.file(row), index, row.fields, record.bytes, -1, key) == EngineStatus::ok;
-}
-
 // ---- Where damage has parted a record from its entry in the index, an iteration that finds its
 // place by keys would come to the same records again and again.
 
@@ -82,7 +72,7 @@ void checkGap(Job& job, const RecordClass& row, std::uint32_t number, int index,
   IDX_KEY key;
   if (succeeded(KV7_ReadByKey(job, row.id, number, record)) &&
       (index == IDX_RECORDS ||
-       (findKey(job, row, record.buffer.bytes + row.structureOffset, index, key) &&
+       (keyOf(job.file(row), row, index, record.buffer.bytes + row.structureOffset, key) &&
         std::memcmp(key.bytes, former.bytes, former.length) == 0))) {
     throw ReadFailure();
   }
@@ -168,7 +158,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   last.index = 0;  // the next one is found from a key
   IDX_KEY key;     // of a record number: an empty text
   key.length = 1;
-  if (index != IDX_RECORDS && !findKey(job, whole, structure, index, key)) {
+  if (index == 0 || (index != IDX_RECORDS && !keyOf(file, whole, index, structure, key))) {
     return Status::notFound;
   }
   reading.index[id] = state->index;

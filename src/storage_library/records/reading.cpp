@@ -84,15 +84,9 @@ namespace surveyjob::storage {
 
 bool findBorderKey(Job& job, const RecordClass& row, int index, Border* border,
                    const IDX_KEY*& key) {
-  if (border && border->key.length == 0) {
-    const KeyRun run(job, row, index, border->structure, border->length);
-    if (!run.key()) {
-      return false;
-    }
-    border->key = *run.key();
-  }
   key = border ? &border->key : nullptr;
-  return true;
+  return !border || border->key.length != 0 ||
+         keyOf(job.file(row), row, index, border->structure, border->key, border->length);
 }
 
 EngineStatus goToBorder(IDX_FILE& file, int index, const IDX_KEY& key, KV7_SEQUENCE sequence) {
@@ -102,14 +96,6 @@ EngineStatus goToBorder(IDX_FILE& file, int index, const IDX_KEY& key, KV7_SEQUE
   return isAtEntry(IDX_Find(file, index, key.bytes, 'N', IDX_COMPARE::greater))
              ? IDX_Step(file, index, IDX_MOVE::previous)
              : IDX_Step(file, index, IDX_MOVE::last);
-}
-
-bool standsOnClass(Job& job, const RecordClass& row) {
-  if (!row.sharesFile) {
-    return true;
-  }
-  IDX_FILE& file = job.file(row);
-  return succeeded(IDX_ReadRecordHeader(file)) && file.recordType == row.typeCode;
 }
 
 Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,

@@ -49,9 +49,6 @@ bool findBorderKey(Job& job, const RecordClass& row, int index, Border* border,
 /// Goes to the first or the last entry with this key.
 engine::Status goToBorder(IDX_FILE& file, int index, const IDX_KEY& key, KV7_SEQUENCE sequence);
 
-/// Whether the record on which the class's file stands is one of the class.
-bool standsOnClass(Job& job, const RecordClass& row);
-
 /// Reads on from where an iteration stands: `state`, and what it delivered last, which may stand in
 /// `record`. Without a state the file's own place counts. scanAllowanceUsed delivers the record
 /// that the filter rejected last; noMoreRecords. With a border it ends behind the records that have
