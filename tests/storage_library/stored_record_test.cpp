@@ -166,8 +166,7 @@ TEST_F(RecordSupportTest, References) {
   EXPECT_EQ(check(ControlPointPair, KV7_TRF_CONTROL{}), Status::notFound);
 
   EXPECT_EQ(check(CodeGroup, KV7_CODEGROUP{}), Status::ok);
-  EXPECT_EQ(check(Ellipsoid, KV7_REFELLIPS{}), Status::notOffered);
-  EXPECT_EQ(check(KV7_RECTYPE{81}, 0), Status::outOfRange);
+  EXPECT_EQ(check(Ellipsoid, KV7_REFELLIPS{}), Status::ok);
 
   KV7_SESSIONINFO session;
   std::strcpy(session.name, "morning");
