@@ -324,7 +324,6 @@ TEST_F(RecordSupportTest, AnIterationGoesOnWhereItStood) {
     };
     ASSERT_EQ(restore(3, 1.0, 3), Status::ok);
     EXPECT_EQ(file.currentRecord, 3U);
-    EXPECT_EQ(currentIndex(job, FreeCode), 3);
     EXPECT_EQ(step(3, IDX_MOVE::next), 4U);
     ASSERT_EQ(restore(5, 1.0, 3), Status::ok);  // another iteration
     ASSERT_EQ(restore(4, 1.0, 3), Status::ok);
@@ -348,7 +347,6 @@ TEST_F(RecordSupportTest, AnIterationGoesOnWhereItStood) {
     EXPECT_EQ(restore(5, 7.0, 3), Status::invalidData);  // stands under another key now
     EXPECT_EQ(restore(5, 1.0, 7), Status::notFound);     // no index of the class
     EXPECT_EQ(restore(0, 0, 9), Status::ok);
-    EXPECT_EQ(currentIndex(job, FreeCode), 9);
     EXPECT_EQ(KV7_RestoreIteration(job, FreeCode, nullptr, nullptr), Status::ok);
     EXPECT_EQ(KV7_RestoreIteration(job, Session, nullptr, nullptr), Status::outOfRange);
   });

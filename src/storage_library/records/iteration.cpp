@@ -105,11 +105,10 @@ void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::
   }
 }
 
-void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row, Reading& reading,
+void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row, std::uint16_t index,
                                           const StoredRecord& record, KV7_SEQUENCE sequence,
                                           const KV7_ITERATORSTATE& from) {
-  const std::uint16_t index = reading.index[row.id];
-  Reading::Delivery& delivery = reading.last[row.id];
+  Reading::Delivery& delivery = readingOf(job).last[row.id];
   if (delivery.index == 0) {
     checkEntry(job, row, record, index);
   }
@@ -130,12 +129,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   if (!row || id == KV7_RECTYPE::Session) {
     return Status::outOfRange;
   }
-  if (!state || (state->recordNumber == 0 && state->index == 0)) {
-    return Status::ok;
-  }
-  Reading& reading = readingOf(job);
-  if (state->recordNumber == 0 || state->index == mapIndex) {
-    reading.index[id] = state->index;
+  if (!state || state->recordNumber == 0 || state->index == mapIndex) {
     return Status::ok;
   }
   if (job.open(job.fileOf(*row)) != Status::ok) {
@@ -148,10 +142,9 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
       row->file == pointFile ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
   const bool isPointById = point && index == pointIdIndex;
   const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
-  Reading::Delivery& last = reading.last[whole.id];
+  Reading::Delivery& last = readingOf(job).last[whole.id];
   if (isLastDelivery(job, whole, last, structure, state) &&
       IDX_StandsOnRecord(file, index, number)) {
-    reading.index[id] = state->index;
     file.currentRecord = number;
     return Status::ok;
   }
@@ -161,7 +154,6 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   if (index == 0 || (index != IDX_RECORDS && !keyOf(file, whole, index, structure, key))) {
     return Status::notFound;
   }
-  reading.index[id] = state->index;
   if (!isAtEntry(IDX_SetPosition(file, index, key.bytes, number))) {
     if (isPointById && point->coord.PntNum == 0) {
       if (findPointOfId(job, point->info, number)) {

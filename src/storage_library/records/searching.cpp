@@ -146,7 +146,8 @@ private:
   Status readOnFrom(std::uint32_t number, const void* last, KV7_SEQUENCE sequence,
                     StoredRecord& record, const IDX_KEY* within = nullptr) {
     const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key_.index};
-    const Status status = readOn(job_, row_, last, &at, sequence, scanAllowance_, record, within);
+    const Status status =
+        readOn(job_, row_, key_.index, last, &at, sequence, scanAllowance_, record, within);
     return status == Status::noMoreRecords ? Status::notFound : status;
   }
   Status readOnFrom(StoredRecord& record, KV7_SEQUENCE sequence, const IDX_KEY* within = nullptr) {
@@ -178,7 +179,7 @@ private:
   Status goToTime(StoredRecord& record) {
     const double wanted = modificationTime(row_.id, structure_);
     while (modificationTime(row_.id, record.buffer.bytes) != wanted) {
-      if (KV7_StepByIndex(job_, row_, KV7_SEQUENCE::Next) != Status::ok ||
+      if (KV7_StepByIndex(job_, row_, key_.index, KV7_SEQUENCE::Next) != Status::ok ||
           !IDX_StandsOnKey(file_, key_.index, wanted_.bytes)) {
         return Status::notFound;
       }
