@@ -20,9 +20,6 @@ void forgetEverything(Library& state) noexcept {
       job->takeBackCalls();
       if (job->handle == 0 || KV7_Close(job->handle) != KV7_OK) {
         (void)job->closeFiles();
-        if (job->handle != 0) {  // shared coordinate systems have no entry
-          state.openTable->remove(openEntry(*job));
-        }
         state.drop(job);
       }
     }

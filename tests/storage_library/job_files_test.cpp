@@ -183,6 +183,23 @@ TEST_F(JobFilesTest, AttachmentsAreListedThoughSomebodyElseReadsTheirRecords) {
   program.join();
 }
 
+TEST_F(JobFilesTest, ABadSectorInTheListOfAttachmentsKeepsNoJob) {
+  const short handle = newJob("A");
+  attach(handle, "one.jpg");
+  ASSERT_EQ(KV7_Close(handle), KV7_OK);
+  struct BadSector : platform::FileHook {
+    BadSector() { platform::setFileHook(this); }
+    ~BadSector() override { platform::setFileHook(nullptr); }
+    Verdict before(const platform::FileEvent& event) override {
+      const bool isBad = event.call == platform::FileCall::read && event.path.ends_with("A.X02");
+      return {isBad ? platform::FileError::failed : platform::FileError::none};
+    }
+  } const bad;
+  KV7_PROJECT project = named("A");
+  EXPECT_EQ(KV7_Remove(project, 1), KV7_OK);
+  EXPECT_EQ(names(), std::set<std::string>{});
+}
+
 TEST_F(JobFilesTest, AttachmentsGoTogetherOrStay) {
   const short handle = newJob("A");
   for (const char* name : {"one.jpg", "two.jpg", "three.jpg"}) {

@@ -35,7 +35,7 @@ TEST(OpenTableTest, PacksItsEntriesAndDropsThoseOfTheDead) {
   EXPECT_FALSE(table.contains({directory, "name", "F3"}));
   EXPECT_FALSE(table.contains({"/e/", "name", "F0"}));
 
-  table.remove({directory, "name", "F0"});
+  table.remove(directory, "F0");
   EXPECT_EQ(bytes[0], 2);
   EXPECT_EQ(bytes + 1, directory);
   EXPECT_STREQ(bytes + 1 + 171, "name");
@@ -45,7 +45,7 @@ TEST(OpenTableTest, PacksItsEntriesAndDropsThoseOfTheDead) {
   claims[2].release();  // as the end of a process does
   EXPECT_FALSE(table.contains({directory, "", "F2"}));
   EXPECT_EQ(bytes[0], 1);
-  table.remove({directory, "", "F1"});
+  table.remove(directory, "F1");
 }
 
 }  // namespace

@@ -166,8 +166,7 @@ TEST_F(RecordSupportTest, References) {
   EXPECT_EQ(check(ControlPointPair, KV7_TRF_CONTROL{}), Status::notFound);
 
   EXPECT_EQ(check(CodeGroup, KV7_CODEGROUP{}), Status::ok);
-  EXPECT_EQ(check(Ellipsoid, KV7_REFELLIPS{}), Status::notOffered);
-  EXPECT_EQ(check(KV7_RECTYPE{81}, 0), Status::outOfRange);
+  EXPECT_EQ(check(Ellipsoid, KV7_REFELLIPS{}), Status::ok);
 
   KV7_SESSIONINFO session;
   std::strcpy(session.name, "morning");
@@ -325,7 +324,6 @@ TEST_F(RecordSupportTest, AnIterationGoesOnWhereItStood) {
     };
     ASSERT_EQ(restore(3, 1.0, 3), Status::ok);
     EXPECT_EQ(file.currentRecord, 3U);
-    EXPECT_EQ(currentIndex(job, FreeCode), 3);
     EXPECT_EQ(step(3, IDX_MOVE::next), 4U);
     ASSERT_EQ(restore(5, 1.0, 3), Status::ok);  // another iteration
     ASSERT_EQ(restore(4, 1.0, 3), Status::ok);
@@ -349,7 +347,6 @@ TEST_F(RecordSupportTest, AnIterationGoesOnWhereItStood) {
     EXPECT_EQ(restore(5, 7.0, 3), Status::invalidData);  // stands under another key now
     EXPECT_EQ(restore(5, 1.0, 7), Status::notFound);     // no index of the class
     EXPECT_EQ(restore(0, 0, 9), Status::ok);
-    EXPECT_EQ(currentIndex(job, FreeCode), 9);
     EXPECT_EQ(KV7_RestoreIteration(job, FreeCode, nullptr, nullptr), Status::ok);
     EXPECT_EQ(KV7_RestoreIteration(job, Session, nullptr, nullptr), Status::outOfRange);
   });

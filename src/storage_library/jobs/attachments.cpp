@@ -4,6 +4,7 @@
 
 #include "platform/file.h"
 #include "storage_library/jobs/file_attempts.h"
+#include "storage_library/jobs/library.h"
 #include "storage_library/jobs/removal.h"
 #include "storage_library/schema/record_class.h"
 
@@ -29,25 +30,19 @@ std::string pathBelow(const std::string& directory, std::string name) {
 
 }  // namespace
 
-std::vector<std::string> attachmentsOf(const std::string& directory, const std::string& fileName,
-                                       IDX_FILE* openFile) {
+std::vector<std::string> attachmentsOf(const std::string& directory, const std::string& fileName) {
   std::vector<std::string> paths;
   const RecordClass& row = *recordClass(KV7_RECTYPE::Attachment);
-  IDX_FILE own;
-  if (!openFile) {
-    const std::string records = jobPath(directory, fileName, "X02");
-    if (patiently(own, [&] { return IDX_Open(own, records, 'E', 1, keysOfFile(row.file)); }) !=
-        engine::Status::ok) {
-      return paths;
-    }
-    openFile = &own;
+  IDX_FILE other;
+  IDX_FILE* const file = recordsOf(directory, fileName, row.file, other);
+  if (!file) {
+    return paths;
   }
-  engine::Status status = IDX_Step(*openFile, IDX_RECORDS, IDX_MOVE::first);
-  for (; status == engine::Status::ok; status = IDX_Step(*openFile, IDX_RECORDS, IDX_MOVE::next)) {
+  engine::Status status = IDX_Step(*file, IDX_RECORDS, IDX_MOVE::first);
+  for (; status == engine::Status::ok; status = IDX_Step(*file, IDX_RECORDS, IDX_MOVE::next)) {
     RecordBuffer record;
-    if (IDX_ReadRecordHeader(*openFile) != engine::Status::ok ||
-        openFile->recordType != row.typeCode ||
-        IDX_Read(*openFile, row.fields, record.bytes) != engine::Status::ok) {
+    if (IDX_ReadRecordHeader(*file) != engine::Status::ok || file->recordType != row.typeCode ||
+        IDX_Read(*file, row.fields, record.bytes) != engine::Status::ok) {
       continue;
     }
     const KV7_ATTACHMENT& attachment = record.as<KV7_ATTACHMENT>();

@@ -4,15 +4,11 @@
 #include <string>
 #include <vector>
 
-#include "record_engine/record_file.h"
-
 namespace surveyjob::storage {
 
 /// Paths of the attached files, in the order of their records. A name that leads out of the
-/// directory, and one of a file of some job, is passed over. `openFile` is the job's X02 where it
-/// is open here.
-std::vector<std::string> attachmentsOf(const std::string& directory, const std::string& fileName,
-                                       IDX_FILE* openFile = nullptr);
+/// directory, and one of a file of some job, is passed over.
+std::vector<std::string> attachmentsOf(const std::string& directory, const std::string& fileName);
 
 /// Removes all of them, or none: false when one can't go.
 bool removeAttachments(const std::string& directory, const std::string& fileName);

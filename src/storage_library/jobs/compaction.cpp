@@ -2,7 +2,6 @@
 // for another.
 #include <surveyjob/storage.h>
 
-#include <cstdio>
 #include <cstring>
 #include <set>
 
@@ -13,6 +12,7 @@
 #include "storage_library/jobs/library.h"
 #include "storage_library/jobs/recovery.h"
 #include "storage_library/jobs/removal.h"
+#include "storage_library/schema/key_text.h"
 #include "storage_library/schema/record_class.h"
 
 using namespace surveyjob::storage;
@@ -28,33 +28,10 @@ std::string pathOf(const std::string& directory) {
 }
 
 // Keeps everybody from opening, removing or renaming a job while its files are copied.
-class Reservation {
-public:
-  ~Reservation() {
-    if (isHeld_) {
-      library().openTable->remove(job_);
-    }
-  }
-  Status take(const std::string& directory, const std::string& fileName) {
-    surveyjob::platform::MutexGuard guard(*library().opening);
-    job_ = {directory, {}, fileName};
-    OpenTable& table = *library().openTable;
-    if (table.contains(job_)) {
-      return Status::alreadyOpen;
-    }
-    Status status = table.claim(job_, claim_);
-    if (status == Status::ok) {
-      status = table.add(job_);
-    }
-    isHeld_ = status == Status::ok;
-    return status;
-  }
-
-private:
-  surveyjob::platform::Claim claim_;
-  OpenJob job_;
-  bool isHeld_ = false;
-};
+Status reserve(Job& job, const std::string& fileName) {
+  copyText(job.project.name, fileName.c_str(), fileName.size());
+  return job.keepOthersOut();
+}
 
 // Everything that a compaction makes, to be removed when it fails: the first file last.
 class Made {
@@ -98,9 +75,7 @@ Status copyRecords(const std::string& from, const std::string& to, int file) {
 std::vector<std::string> filesOfCopy(const std::string& job) {
   std::vector<std::string> files;
   for (int number = 0; number < fileCount && !job.empty(); ++number) {
-    char extension[16];
-    std::snprintf(extension, sizeof extension, ".X%02d", number);
-    files.push_back(job + extension);
+    files.push_back(jobPath({}, job, number));
   }
   if (!job.empty()) {
     files.push_back(job + ".XCF");
@@ -198,9 +173,9 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
       return Status::notInitialised;  // as for any file that cannot be opened
     }
     const std::string file = std::string(name) + ".X06";
-    Reservation source;
-    Reservation target;
-    Status status = source.take(from, name);
+    Job source(from);
+    Job target(to);
+    Status status = reserve(source, name);
     if (status == Status::ok && (finishCommits(from, name) != Status::ok ||
                                  !surveyjob::platform::fileExists(jobPath(from, name, "XCF")))) {
       status = Status::notInitialised;
@@ -212,7 +187,7 @@ short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination) {
       status = takenFileNames(to, taken);  // nobody finishes a removal while the name is reserved
     }
     if (status == Status::ok) {
-      status = target.take(to, name);
+      status = reserve(target, name);
     }
     if (status == Status::ok) {
       status = compact(from, to, file, codeListFile, name);
@@ -238,8 +213,8 @@ short KV7_CopyCodelist(const char* targetName, const char* targetDirectory, cons
     if (!isFileName(targetName)) {
       return Status::cannotWriteFile;
     }
-    Reservation reservation;
-    if (Status status = reservation.take(to, targetName); status != Status::ok) {
+    Job reserved(to);
+    if (Status status = reserve(reserved, targetName); status != Status::ok) {
       return status;
     }
     // An open source opens its code list again when it needs it.

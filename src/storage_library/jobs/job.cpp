@@ -1,7 +1,6 @@
 #include "storage_library/jobs/job.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <new>
 #include <utility>
 
@@ -62,15 +61,21 @@ Job::Job(std::string directoryOfJob)
 Job::~Job() {
   takeBackCalls();
   (void)geometry_->Close();  // also for features that a program still holds
+  if (claim.isHeld()) {
+    library().openTable->remove(directory, project.name);
+  }
+}
+
+Status Job::keepOthersOut() {
+  platform::MutexGuard guard(*library().opening);
+  const OpenJob entry = openEntry(directory, project);
+  const Status status = library().openTable->claim(entry, claim);
+  return status == Status::ok ? library().openTable->add(entry) : status;
 }
 
 std::string Job::path(int number) const {
-  if (number == sharedCoordinateSystemFile) {
-    return directory + sharedCoordinateSystemsName;
-  }
-  char extension[16];
-  std::snprintf(extension, sizeof extension, "X%02d", number);
-  return jobPath(directory, project.name, extension);
+  return number == sharedCoordinateSystemFile ? directory + sharedCoordinateSystemsName
+                                              : jobPath(directory, project.name, number);
 }
 
 std::string Job::controlFile() const {

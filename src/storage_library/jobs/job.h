@@ -61,10 +61,16 @@ inline constexpr int commitFile = 25;  // no file of records: where several end 
 /// What all jobs of a directory share.
 inline constexpr const char* sharedCoordinateSystemsName = "TRFSET.DAT";
 
-/// The path of a job's file: its directory, its file name and an extension.
+/// The path of a job's file: its directory, its file name and an extension, or the number of one
+/// that has one.
 inline std::string jobPath(const std::string& directory, const std::string& fileName,
                            const char* extension) {
   return directory + fileName + '.' + extension;
+}
+inline std::string jobPath(const std::string& directory, const std::string& fileName, int number) {
+  const char extension[] = {'X', static_cast<char>('0' + number / 10),
+                            static_cast<char>('0' + number % 10), 0};
+  return jobPath(directory, fileName, extension);
 }
 
 /// Whether a file of the job is there, as the control file keeps it.
@@ -86,7 +92,7 @@ public:
   KV7_PROJECT project;
   KV7_OPENMODE mode = KV7_OPENMODE::Exclusive;
   KV7_SECLEVEL securityLevel = KV7_SECLEVEL::High;
-  platform::Claim claim;  // keeps everybody else from opening the job
+  platform::Claim claim;  // see keepOthersOut
 
   /// What somebody remembers of the job: a structure that is declared where it is used, made at
   /// first use and kept until the job is closed. What was read from a file stands there with the
@@ -95,6 +101,10 @@ public:
   Memory& memory() {
     return memories_.of<Memory>();
   }
+
+  /// As long as this object lives, nobody else can open, remove or rename the job: alreadyOpen;
+  /// noMemory when too many are open.
+  Status keepOthersOut();
 
   // ---- Files, opened when they are needed and then until the job is closed
 

@@ -6,6 +6,7 @@
 
 #include "platform/file.h"
 #include "platform/process.h"
+#include "storage_library/jobs/file_attempts.h"
 #include "storage_library/jobs/recovery.h"
 #include "storage_library/schema/key_text.h"
 
@@ -61,8 +62,25 @@ void Library::drop(const Job* job) {
   std::erase_if(jobs, [&](const auto& held) { return held.get() == job; });
 }
 
-OpenJob openEntry(const Job& job) {
-  return {job.directory, job.project.jobName, job.project.name};
+OpenJob openEntry(const std::string& directory, const KV7_PROJECT& project) {
+  const auto text = [](const auto& field) {
+    return std::string(field, strnlen(field, sizeof field));
+  };
+  return {directory, text(project.jobName), text(project.name)};
+}
+
+IDX_FILE* recordsOf(const std::string& directory, const std::string& fileName, int number,
+                    IDX_FILE& other) {
+  if (Job* job = library().findJob(directory, fileName)) {
+    return succeeded(job->open(number)) ? &job->file(number) : nullptr;
+  }
+  const std::string path = jobPath(directory, fileName, number);
+  const engine::Status status =
+      patiently(other, [&] { return IDX_Open(other, path, 'E', 1, keysOfFile(number)); });
+  if (status == engine::Status::outOfMemory) {
+    throw std::bad_alloc();
+  }
+  return status == engine::Status::ok ? &other : nullptr;
 }
 
 bool isFileName(const std::string& name) {
@@ -93,11 +111,7 @@ Status findListedProject(const KV7_PROJECT& asked, KV7_PROJECT*& entry) {
 }
 
 Status findClosedProject(KV7_PROJECT& project) {
-  const auto text = [](const auto& field) {
-    return std::string(field, strnlen(field, sizeof field));
-  };
-  if (library().openTable->contains(
-          {library().workDirectory, text(project.jobName), text(project.name)})) {
+  if (library().openTable->contains(openEntry(library().workDirectory, project))) {
     return Status::alreadyOpen;
   }
   KV7_PROJECT* entry = nullptr;

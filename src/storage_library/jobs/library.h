@@ -46,8 +46,13 @@ struct Library {
 /// In a forked process without the jobs of its parent.
 Library& library();
 
-/// The job's entry in the table of open jobs.
-OpenJob openEntry(const Job& job);
+/// How the table of open jobs names a project of a directory.
+OpenJob openEntry(const std::string& directory, const KV7_PROJECT& project);
+
+/// A record file of a job, to be read: the job's own where it is open here, else `other`. Null when
+/// it can't be opened.
+IDX_FILE* recordsOf(const std::string& directory, const std::string& fileName, int number,
+                    IDX_FILE& other);
 
 /// Whether a file name can be one of ours: 1 to 64 characters, none of / \ : * ? " < > | or a
 /// control character, and not . or .. .

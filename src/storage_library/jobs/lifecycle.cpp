@@ -120,20 +120,14 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
     if (guard.result != MutexResult::acquired) {
       return Status::noMemory;
     }
-    const OpenJob asOpen = {state.workDirectory,
-                            std::string(asked.jobName, strnlen(asked.jobName, 96)),
-                            std::string(asked.name, strnlen(asked.name, 67))};
-    if (state.openTable->contains(asOpen)) {
+    if (state.openTable->contains(openEntry(state.workDirectory, asked))) {
       return Status::alreadyOpen;
     }
     if (Status status = readListedProject(job->directory, asked, job->project);
         status != Status::ok) {
       return status;
     }
-    if (Status status = state.openTable->claim(openEntry(*job), job->claim); status != Status::ok) {
-      return status;
-    }
-    if (Status status = state.openTable->add(openEntry(*job)); status != Status::ok) {
+    if (Status status = job->keepOthersOut(); status != Status::ok) {
       return status;
     }
   }
@@ -142,11 +136,9 @@ Status openProject(KV7_PROJECT& asked, short& handle, KV7_OPENMODE mode) {
   if (status != Status::ok) {
     asked.semanticFailure = difference.semantics;
     asked.versionFailure = difference.format;
-    state.openTable->remove(openEntry(*job));
     return status;
   }
   if (status = job->recover(); status != Status::ok) {
-    state.openTable->remove(openEntry(*job));
     return status;
   }
   job->handle = state.newHandle();
@@ -209,7 +201,6 @@ short KV7_Close(short handle) {
     if (job->closeFiles() != Status::ok) {
       return Status::cannotClose;
     }
-    state.openTable->remove(openEntry(*job));
     state.drop(job);
     return Status::ok;
   });

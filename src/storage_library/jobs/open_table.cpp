@@ -126,20 +126,20 @@ Status OpenTable::claim(const OpenJob& job, platform::Claim& claim) {
 
 Status OpenTable::add(const OpenJob& job) {
   platform::MutexGuard guard(mutex_);
-  if (layout().count >= capacity) {
-    dropAbandoned();
-    if (layout().count >= capacity) {
-      return Status::noMemory;
-    }
+  if (const int abandoned = find(job); abandoned >= 0) {
+    drop(abandoned);
+  }
+  if (isFull()) {
+    return Status::noMemory;
   }
   set(layout().entries[layout().count++], job);
   return Status::ok;
 }
 
-void OpenTable::remove(const OpenJob& job) noexcept {
+void OpenTable::remove(const std::string& directory, const char* fileName) noexcept {
   platform::MutexGuard guard(mutex_);
   try {
-    const int index = find(job);
+    const int index = find({directory, {}, fileName});
     if (index >= 0) {
       drop(index);
     }

@@ -49,7 +49,7 @@ public:
   Status claim(const OpenJob& job, platform::Claim& claim);
   /// For a job that the caller has claimed: noMemory when the table is full.
   Status add(const OpenJob& job);
-  void remove(const OpenJob& job) noexcept;
+  void remove(const std::string& directory, const char* fileName) noexcept;
   /// Puts `updated` in the place of `job`; nothing happens when that is not in the table.
   void replace(const OpenJob& job, const OpenJob& updated) noexcept;
 

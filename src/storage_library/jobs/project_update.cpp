@@ -7,13 +7,28 @@
 #include "storage_library/jobs/call.h"
 #include "storage_library/jobs/control_file.h"
 #include "storage_library/jobs/library.h"
+#include "storage_library/jobs/recovery.h"
 #include "storage_library/jobs/release.h"
 #include "storage_library/jobs/removal.h"
 #include "storage_library/jobs/renaming.h"
+#include "storage_library/schema/key_text.h"
 
 namespace surveyjob::storage {
 
 namespace {
+
+bool hasTransformationSet(const std::string& directory, const std::string& fileName,
+                          std::uint16_t number) {
+  const RecordClass& row = *recordClass(KV7_RECTYPE::TransformationSet);
+  IDX_FILE own;
+  IDX_FILE* const file = recordsOf(directory, fileName, row.file, own);
+  if (!file) {
+    return false;
+  }
+  file->currentRecord = number;
+  RecordBuffer record;
+  return succeeded(IDX_Read(*file, row.fields, record.bytes)) && file->recordType == row.typeCode;
+}
 
 /// Both names while the files move. An open job has claimed its old one.
 struct Claims {
@@ -49,7 +64,8 @@ void setDescriptor(Job& job, const KV7_PROJECT& descriptor) {
   const KV7_PROJECT before = job.project;
   copyDescriptor(descriptor, job.project);
   library().lists.update(job.directory, job.project.name, job.project);
-  library().openTable->replace({job.directory, before.jobName, before.name}, openEntry(job));
+  library().openTable->replace(openEntry(job.directory, before),
+                               openEntry(job.directory, job.project));
 }
 
 /// Inside a frame it reaches the control file with the frame, or never.
@@ -68,24 +84,44 @@ Status changeDescriptor(Job& job, const KV7_PROJECT& descriptor) {
 using namespace surveyjob::storage;
 
 Status KV7_UpdateProject(const KV7_PROJECT& project) {
+  if (Status status = KV7_ValidateProject(project); status != Status::ok) {
+    return status;
+  }
   Library& state = library();
   const std::string directory = state.workDirectory;
-  surveyjob::platform::MutexGuard guard(*state.opening);
-  if (guard.result != surveyjob::platform::MutexResult::acquired) {
-    return Status::noMemory;
-  }
   ProjectList* list = nullptr;
   if (Status status = KV7_GetProjectList(list); status != Status::ok) {
     return status;
   }
   const auto listed =
       std::ranges::find(list->projects, project.projectNumber, &KV7_PROJECT::projectNumber);
-  if (listed == list->projects.end()) {
+  const bool isListed = listed != list->projects.end();
+  const std::string newName = project.name[0] != 0 || !isListed ? project.name : listed->name;
+  if (std::ranges::any_of(list->projects, [&](const KV7_PROJECT& other) {
+        return other.name == newName && other.projectNumber != project.projectNumber;
+      })) {
+    return Status::projectExists;
+  }
+  if (!isListed) {
     return Status::notFound;
   }
-  const std::string oldName = listed->name;
-  const std::string newName = project.name[0] != 0 ? project.name : oldName;
-  Job* job = state.findJob(directory, oldName);
+  const OpenJob before = openEntry(directory, *listed);
+  const std::string& oldName = before.fileName;
+  Job* const job = state.findJob(directory, oldName);
+  // What a crash has left may hold an older descriptor: that must not come over this one later.
+  const Status finished = job ? job->openForWriting() : finishCommits(directory, oldName);
+  if (finished != Status::ok && finished != Status::alreadyOpen) {
+    return finished;
+  }
+  if (project.transformationSet != 0 &&
+      !hasTransformationSet(directory, oldName, project.transformationSet)) {
+    return Status::referenceViolated;
+  }
+
+  surveyjob::platform::MutexGuard guard(*state.opening);
+  if (guard.result != surveyjob::platform::MutexResult::acquired) {
+    return Status::noMemory;
+  }
   const bool isMoving = newName != oldName;
   Claims claims;
   if (isMoving) {
@@ -109,12 +145,10 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
   // What stands behind the descriptor is the job's own business: the caller's may be old.
   KV7_PROJECT updated = job ? job->project : stored;
   copyDescriptor(project, updated);
-  std::memset(updated.name, 0, sizeof updated.name);
-  newName.copy(updated.name, sizeof updated.name - 1);
+  copyText(updated.name, newName.c_str(), newName.size());
   if (job && !isMoving) {
     return changeDescriptor(*job, updated);
   }
-  const OpenJob before = job ? openEntry(*job) : OpenJob();
   Status status = Status::noMemory;
   try {
     status = isMoving ? renameFiles(directory, oldName, updated)
@@ -128,15 +162,13 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
     return status;
   }
 
-  updated.projectNumber = project.projectNumber;
   if (job) {
     copyDescriptor(updated, job->project);
     job->claim = std::move(claims.newName);
   }
   try {
-    if (job) {
-      state.openTable->replace(before, openEntry(*job));
-    }
+    // Another process may have it open.
+    state.openTable->replace(before, openEntry(directory, updated));
     if (std::string& current = state.currentProjects[directory]; current == oldName) {
       current = newName;
     }
@@ -149,4 +181,8 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
     finishRename(directory, newName);
   }
   return Status::ok;
+}
+
+short KV7_Update(KV7_PROJECT& project) {
+  return onLibrary([&] { return KV7_UpdateProject(project); });
 }

@@ -1,9 +1,8 @@
-// Finding, reading and changing the projects of the work directory.
+// Finding and reading the projects of the work directory.
 #include <algorithm>
 #include <cstring>
 
 #include "storage_library/jobs/library.h"
-#include "storage_library/jobs/recovery.h"
 
 using namespace surveyjob::storage;
 
@@ -75,72 +74,6 @@ const KV7_PROJECT* next(const Projects& projects, KV7_SEQUENCE sequence) {
   }
 }
 
-bool hasTransformationSet(Job& job, std::uint32_t number) {
-  const RecordClass& row = *recordClass(KV7_RECTYPE::TransformationSet);
-  if (!succeeded(job.open(coordinateSystemFile))) {
-    return false;
-  }
-  IDX_FILE& file = job.file(coordinateSystemFile);
-  file.currentRecord = number;
-  RecordBuffer record;
-  return succeeded(IDX_Read(file, row.fields, record.bytes)) && file.recordType == row.typeCode;
-}
-
-bool hasTransformationSet(const KV7_PROJECT& project, std::uint16_t number) {
-  const std::string& directory = library().workDirectory;
-  if (Job* job = library().findJob(directory, project.name)) {
-    return hasTransformationSet(*job, number);
-  }
-  Job closed(directory);
-  closed.handle = 1;  // of a job, not of the work directory's coordinate systems
-  closed.project = project;
-  closed.setState(coordinateSystemFile, FileState::unknown);
-  const bool isThere = hasTransformationSet(closed, number);
-  (void)closed.close(coordinateSystemFile);
-  return isThere;
-}
-
-Status updateProject(const KV7_PROJECT& project) {
-  if (Status status = KV7_ValidateProject(project); status != Status::ok) {
-    return status;
-  }
-  ProjectList* list = nullptr;
-  if (Status status = KV7_GetProjectList(list); status != Status::ok) {
-    return status;
-  }
-  const KV7_PROJECT* listed = findByNumber(list->projects, project.projectNumber);
-  KV7_PROJECT updated = project;
-  if (updated.name[0] == 0 && listed) {
-    std::memcpy(updated.name, listed->name, sizeof updated.name);
-  }
-  const KV7_PROJECT* sameName = findByFileName(list->projects, updated, KV7_COMPTYPE::Equal);
-  if (sameName && sameName->projectNumber != updated.projectNumber) {
-    return Status::projectExists;
-  }
-  if (!listed) {
-    return Status::notFound;
-  }
-  const KV7_PROJECT before = *listed;
-  // What a crash has left may hold an older descriptor: that must not come over this one later.
-  Job* const job = library().findJob(library().workDirectory, before.name);
-  const Status finished =
-      job ? job->openForWriting() : finishCommits(library().workDirectory, before.name);
-  if (finished != Status::ok && finished != Status::alreadyOpen) {
-    return finished;
-  }
-  if (updated.transformationSet != 0 && !hasTransformationSet(before, updated.transformationSet)) {
-    return Status::referenceViolated;
-  }
-  const std::string& directory = library().workDirectory;
-  const OpenJob former = {directory, before.jobName, before.name};
-  const OpenJob latter = {directory, updated.jobName, updated.name};
-  const Status status = KV7_UpdateProject(updated);
-  if (status == Status::ok) {  // another process may have it open
-    library().openTable->replace(former, latter);
-  }
-  return status;
-}
-
 }  // namespace
 
 short KV7_Find(KV7_PROJECT& project, KV7_KEYTYPE key, KV7_COMPTYPE comparison, std::uint32_t) {
@@ -168,8 +101,4 @@ short KV7_Read(KV7_PROJECT& project, KV7_SEQUENCE sequence, std::uint32_t) {
     const KV7_PROJECT* found = list->projects.empty() ? nullptr : next(list->projects, sequence);
     return deliver(found, project, Status::noMoreRecords);
   });
-}
-
-short KV7_Update(KV7_PROJECT& project) {
-  return onLibrary([&] { return updateProject(project); });
 }

@@ -46,10 +46,11 @@ Status sizeOf(Job& job, const std::string& name, std::uint32_t& size) {
   return sizeOf(job.directory + name, size);
 }
 
-// The files of a project; with a job, it is open here.
-Status sumOfFiles(const std::string& directory, const std::string& fileName, Job* job,
-                  bool withAttachments, std::uint32_t& size) {
+// The files of a project of the work directory.
+Status sumOfFiles(const std::string& fileName, bool withAttachments, std::uint32_t& size) {
   size = 0;
+  const std::string& directory = library().workDirectory;
+  Job* const job = library().findJob(directory, fileName);
   std::vector<std::string> names;
   if (filesOfJob(directory, fileName, names) != Status::ok) {
     return Status::invalidData;
@@ -61,9 +62,7 @@ Status sumOfFiles(const std::string& directory, const std::string& fileName, Job
     }
   }
   if (withAttachments) {
-    IDX_FILE* records =
-        job && job->open(attachmentFile) == Status::ok ? &job->file(attachmentFile) : nullptr;
-    for (const std::string& path : attachmentsOf(directory, fileName, records)) {
+    for (const std::string& path : attachmentsOf(directory, fileName)) {
       std::uint32_t bytes = 0;
       if (sizeOf(path, bytes) == Status::ok) {
         size = fitted(std::uint64_t{size} + bytes);
@@ -125,17 +124,13 @@ short KV7_GetSizeOfProject(KV7_PROJECT& project, std::uint32_t& size,
                            std::uint16_t withAttachments) {
   return onLibrary([&] {
     const Status status = findClosedProject(project);
-    return status == Status::ok ? sumOfFiles(library().workDirectory, project.name, nullptr,
-                                             withAttachments != 0, size)
-                                : status;
+    return status == Status::ok ? sumOfFiles(project.name, withAttachments != 0, size) : status;
   });
 }
 
 short KV7_GetSizeOfOpenProject(short handle, std::uint32_t& size, std::uint16_t withAttachments) {
-  return onJob(handle, [&](Job& job) {
-    Job* here = job.directory == library().workDirectory ? &job : nullptr;
-    return sumOfFiles(library().workDirectory, job.project.name, here, withAttachments != 0, size);
-  });
+  return onJob(handle,
+               [&](Job& job) { return sumOfFiles(job.project.name, withAttachments != 0, size); });
 }
 
 short KV7_GetSizeOfCodelist(KV7_PROJECT& project, std::uint32_t& size) {

@@ -170,8 +170,9 @@ bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
 
 void finish(Job& job, KV7_SEQUENCE sequence, const StoredRecord& record, KV7_ITERATORSTATE& state) {
   Reading& reading = readingOf(job);
-  rememberDelivery(job, pointClass(), reading, record, sequence, state);
-  state = {.recordNumber = record.number, .index = reading.index[KV7_RECTYPE::Point], .search = 0};
+  const std::uint16_t index = reading.index[KV7_RECTYPE::Point];
+  rememberDelivery(job, pointClass(), index, record, sequence, state);
+  state = {.recordNumber = record.number, .index = index, .search = 0};
   reading.pointDirection = sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence);
 }
 

@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "storage_library/records/key_run.h"
 #include "storage_library/records/point_run.h"
 #include "storage_library/records/record_rules.h"
 #include "storage_library/schema/key_text.h"
@@ -51,17 +52,6 @@ bool isLastDelivery(Job& job, const RecordClass& row, const Reading::Delivery& l
          (!hasCoord || std::memcmp(coord, &point.coord, offsetof(KV7_COORD, blobSize)) == 0);
 }
 
-// The key by which an iteration finds the place of a record again. False: the class has no such
-// index.
-bool findKey(Job& job, const RecordClass& row, const void* structure, int index, IDX_KEY& key) {
-  RecordBuffer record;
-  row.take(structure, record);
-  // What cannot be stored may still have its key.
-  (void)row.complete(record);
-  return index != 0 &&
-         IDX_GetField(job.file(row), index, row.fields, record.bytes, -1, key) == EngineStatus::ok;
-}
-
 // ---- Where damage has parted a record from its entry in the index, an iteration that finds its
 // place by keys would come to the same records again and again.
 
@@ -82,7 +72,7 @@ void checkGap(Job& job, const RecordClass& row, std::uint32_t number, int index,
   IDX_KEY key;
   if (succeeded(KV7_ReadByKey(job, row.id, number, record)) &&
       (index == IDX_RECORDS ||
-       (findKey(job, row, record.buffer.bytes + row.structureOffset, index, key) &&
+       (keyOf(job.file(row), row, index, record.buffer.bytes + row.structureOffset, key) &&
         std::memcmp(key.bytes, former.bytes, former.length) == 0))) {
     throw ReadFailure();
   }
@@ -115,11 +105,10 @@ void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::
   }
 }
 
-void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row, Reading& reading,
+void surveyjob::storage::rememberDelivery(Job& job, const RecordClass& row, std::uint16_t index,
                                           const StoredRecord& record, KV7_SEQUENCE sequence,
                                           const KV7_ITERATORSTATE& from) {
-  const std::uint16_t index = reading.index[row.id];
-  Reading::Delivery& delivery = reading.last[row.id];
+  Reading::Delivery& delivery = readingOf(job).last[row.id];
   if (delivery.index == 0) {
     checkEntry(job, row, record, index);
   }
@@ -140,12 +129,7 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
   if (!row || id == KV7_RECTYPE::Session) {
     return Status::outOfRange;
   }
-  if (!state || (state->recordNumber == 0 && state->index == 0)) {
-    return Status::ok;
-  }
-  Reading& reading = readingOf(job);
-  if (state->recordNumber == 0 || state->index == mapIndex) {
-    reading.index[id] = state->index;
+  if (!state || state->recordNumber == 0 || state->index == mapIndex) {
     return Status::ok;
   }
   if (job.open(job.fileOf(*row)) != Status::ok) {
@@ -158,20 +142,18 @@ Status KV7_RestoreIteration(Job& job, KV7_RECTYPE id, const void* structure,
       row->file == pointFile ? static_cast<const KV7_PNTCOORD*>(structure) : nullptr;
   const bool isPointById = point && index == pointIdIndex;
   const RecordClass& whole = point ? *recordClass(KV7_RECTYPE::Point) : *row;
-  Reading::Delivery& last = reading.last[whole.id];
+  Reading::Delivery& last = readingOf(job).last[whole.id];
   if (isLastDelivery(job, whole, last, structure, state) &&
       IDX_StandsOnRecord(file, index, number)) {
-    reading.index[id] = state->index;
     file.currentRecord = number;
     return Status::ok;
   }
   last.index = 0;  // the next one is found from a key
   IDX_KEY key;     // of a record number: an empty text
   key.length = 1;
-  if (index != IDX_RECORDS && !findKey(job, whole, structure, index, key)) {
+  if (index == 0 || (index != IDX_RECORDS && !keyOf(file, whole, index, structure, key))) {
     return Status::notFound;
   }
-  reading.index[id] = state->index;
   if (!isAtEntry(IDX_SetPosition(file, index, key.bytes, number))) {
     if (isPointById && point->coord.PntNum == 0) {
       if (findPointOfId(job, point->info, number)) {

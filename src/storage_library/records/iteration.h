@@ -35,16 +35,15 @@ void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index);
 
 /// Lets an iteration that goes on from this record find its place at once. ReadFailure when it
 /// would go in circles, since the index is damaged. `from`: where the iteration stood before.
-void rememberDelivery(Job& job, const RecordClass& row, Reading& reading,
+void rememberDelivery(Job& job, const RecordClass& row, std::uint16_t index,
                       const StoredRecord& record, KV7_SEQUENCE sequence,
                       const KV7_ITERATORSTATE& from);
 
 }  // namespace surveyjob::storage
 
-/// Puts the class's file back on the record that an iteration delivered last, and makes the
-/// iteration's index the current one of the class. `structure` is that record (of points always a
-/// KV7_PNTCOORD): its keys tell where it stood. invalidData: it is gone, or has another key now;
-/// the file then stands in its gap, and a step delivers the neighbour.
+/// Puts the class's file back on the record that an iteration delivered last. `structure` is that
+/// record (of points always a KV7_PNTCOORD): its keys tell where it stood. invalidData: it is gone,
+/// or has another key now; the file then stands in its gap, and a step delivers the neighbour.
 surveyjob::storage::Status KV7_RestoreIteration(surveyjob::storage::Job& job, KV7_RECTYPE id,
                                                 const void* structure,
                                                 const KV7_ITERATORSTATE* state);

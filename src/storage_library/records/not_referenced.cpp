@@ -59,16 +59,6 @@ bool isInIndex(Job& job, const RecordClass& row, const Link& link, std::uint32_t
   return KeyRun(job, row, link.index, structure.bytes, static_cast<std::uint8_t>(length)).next();
 }
 
-/// 0: the link does not count in this record.
-std::uint32_t namedBy(const StoredRecord& record, const Link& link) {
-  const std::byte* structure = record.buffer.bytes + record.row->structureOffset;
-  std::uint32_t named = 0;
-  std::memcpy(&named, structure + link.offset, link.width);
-  const bool counts =
-      link.selectorValue == 0 || std::uint8_t(structure[link.selectorOffset]) == link.selectorValue;
-  return counts ? named : 0;
-}
-
 /// Which numbers the records of a class name in fields without an index. They are read once:
 /// deleting many records in a row does not read the file each time.
 Status readNamed(Job& job, const RecordClass& row, const std::vector<const Link*>& links,
@@ -91,9 +81,11 @@ Status readNamed(Job& job, const RecordClass& row, const std::vector<const Link*
       }
       return links[0]->to == Transformation ? Status::referenceViolated : Status::invalidData;
     }
+    const void* const structure = record.buffer.bytes + row.structureOffset;
     for (const Link* link : links) {
-      const std::uint32_t number = namedBy(record, *link);
-      if (number != 0 && !(row.id == link->to && record.number == number)) {
+      const std::uint32_t number = link->numberIn(structure);
+      if (link->countsIn(structure) && number != 0 &&
+          !(row.id == link->to && record.number == number)) {
         named.numbers.insert(number);
       }
     }

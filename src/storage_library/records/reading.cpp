@@ -30,31 +30,8 @@ Status fetch(Job& job, const RecordClass& row, bool withParts, StoredRecord& rec
   return status == Status::ok || status == Status::noMemory ? status : Status::noMoreRecords;
 }
 
-Status stepWithin(Job& job, const RecordClass& row, int index, KV7_SEQUENCE sequence,
-                  const IDX_KEY* border) {
-  IDX_FILE& file = job.file(row);
-  const bool isAtEnd = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
-  const auto move = static_cast<IDX_MOVE>(onwards(sequence));
-  EngineStatus status = isAtEnd && border ? goToBorder(file, index, *border, sequence)
-                        : isAtEnd && isOrderedByClass(row, index)
-                            ? findEnd(file, row, sequence)
-                            : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
-  for (; isAtEntry(status); status = IDX_Step(file, index, move)) {
-    if (border && !IDX_StandsOnKey(file, index, border->bytes)) {
-      break;
-    }
-    if (standsOnClass(job, row)) {
-      return Status::ok;
-    }
-    if (isOrderedByClass(row, index)) {
-      break;
-    }
-  }
-  return Status::notFound;
-}
-
-/// Goes to the record that the sequence asks for. The state may bring another index.
-Status position(Job& job, const RecordClass& row, const std::uint16_t& index, const void* last,
+/// Goes to the record that the sequence asks for.
+Status position(Job& job, const RecordClass& row, int index, const void* last,
                 const KV7_ITERATORSTATE* state, KV7_SEQUENCE sequence, const IDX_KEY* border) {
   IDX_FILE& file = job.file(row);
   if (state) {
@@ -75,7 +52,7 @@ Status position(Job& job, const RecordClass& row, const std::uint16_t& index, co
                : sequence == KV7_SEQUENCE::Previous ? KV7_SEQUENCE::Last
                                                     : sequence;
   }
-  return stepWithin(job, row, index, sequence, border);
+  return KV7_StepByIndex(job, row, index, sequence, border);
 }
 
 }  // namespace
@@ -84,15 +61,9 @@ namespace surveyjob::storage {
 
 bool findBorderKey(Job& job, const RecordClass& row, int index, Border* border,
                    const IDX_KEY*& key) {
-  if (border && border->key.length == 0) {
-    const KeyRun run(job, row, index, border->structure, border->length);
-    if (!run.key()) {
-      return false;
-    }
-    border->key = *run.key();
-  }
   key = border ? &border->key : nullptr;
-  return true;
+  return !border || border->key.length != 0 ||
+         keyOf(job.file(row), row, index, border->structure, border->key, border->length);
 }
 
 EngineStatus goToBorder(IDX_FILE& file, int index, const IDX_KEY& key, KV7_SEQUENCE sequence) {
@@ -104,19 +75,10 @@ EngineStatus goToBorder(IDX_FILE& file, int index, const IDX_KEY& key, KV7_SEQUE
              : IDX_Step(file, index, IDX_MOVE::last);
 }
 
-bool standsOnClass(Job& job, const RecordClass& row) {
-  if (!row.sharesFile) {
-    return true;
-  }
+Status readOn(Job& job, const RecordClass& row, int index, const void* last,
+              const KV7_ITERATORSTATE* state, KV7_SEQUENCE sequence, std::uint32_t scanAllowance,
+              StoredRecord& record, const IDX_KEY* border) {
   IDX_FILE& file = job.file(row);
-  return succeeded(IDX_ReadRecordHeader(file)) && file.recordType == row.typeCode;
-}
-
-Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
-              KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
-              const IDX_KEY* border) {
-  IDX_FILE& file = job.file(row);
-  const std::uint16_t& index = currentIndex(job, row.id);
   if (position(job, row, index, last, state, sequence, border) != Status::ok) {
     return Status::noMoreRecords;
   }
@@ -149,7 +111,7 @@ Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITER
     }
     // A damaged record must not hide those behind it.
     if (sequence == KV7_SEQUENCE::Current ||
-        stepWithin(job, row, index, onwards(sequence), border) != Status::ok) {
+        KV7_StepByIndex(job, row, index, onwards(sequence), border) != Status::ok) {
       return Status::noMoreRecords;
     }
   }
@@ -163,27 +125,24 @@ Status readInOrder(Job& job, const RecordClass& row, const void* last, KV7_ITERA
   if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
     return status == Status::noFile ? Status::noMoreRecords : status;
   }
+  const std::uint16_t index = state.index != 0 ? state.index : currentIndex(job, row.id);
   const IDX_KEY* border = nullptr;
-  if (!findBorderKey(job, row, state.index, filtersOf(job).border, border)) {
+  if (!findBorderKey(job, row, index, filtersOf(job).border, border)) {
     return Status::noMoreRecords;
   }
   std::optional<IDX_READBRACKET> reading;
   if (job.file(row).mode() != 'E') {
     reading.emplace(job.file(row));
   }
-  Reading& place = readingOf(job);
-  std::uint16_t& index = place.index[row.id];
-  const std::uint16_t indexBefore = index;
-  const Status status = readOn(job, row, last, &state, sequence, scanAllowance, record, border);
+  const Status status =
+      readOn(job, row, index, last, &state, sequence, scanAllowance, record, border);
   if (isDelivered(status)) {
-    rememberDelivery(job, row, place, record, sequence, state);
+    rememberDelivery(job, row, index, record, sequence, state);
     state.recordNumber = record.number;
     state.index = index;
-    if (index != indexBefore) {
+    if (index != currentIndex(job, row.id)) {
       setCurrentIndex(job, row, index);
     }
-  } else {
-    index = indexBefore;
   }
   return status;
 }
@@ -200,6 +159,25 @@ Status readRecord(Job& job, const RecordClass& row, void* structure, KV7_ITERATO
 
 }  // namespace surveyjob::storage
 
-Status KV7_StepByIndex(Job& job, const RecordClass& row, KV7_SEQUENCE sequence) {
-  return stepWithin(job, row, currentIndex(job, row.id), sequence, nullptr);
+Status KV7_StepByIndex(Job& job, const RecordClass& row, int index, KV7_SEQUENCE sequence,
+                       const IDX_KEY* border) {
+  IDX_FILE& file = job.file(row);
+  const bool isAtEnd = sequence == KV7_SEQUENCE::First || sequence == KV7_SEQUENCE::Last;
+  const auto move = static_cast<IDX_MOVE>(onwards(sequence));
+  EngineStatus status = isAtEnd && border ? goToBorder(file, index, *border, sequence)
+                        : isAtEnd && isOrderedByClass(row, index)
+                            ? findEnd(file, row, sequence)
+                            : IDX_Step(file, index, static_cast<IDX_MOVE>(sequence));
+  for (; isAtEntry(status); status = IDX_Step(file, index, move)) {
+    if (border && !IDX_StandsOnKey(file, index, border->bytes)) {
+      break;
+    }
+    if (standsOnClass(job, row)) {
+      return Status::ok;
+    }
+    if (isOrderedByClass(row, index)) {
+      break;
+    }
+  }
+  return Status::notFound;
 }

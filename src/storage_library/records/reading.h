@@ -49,21 +49,18 @@ bool findBorderKey(Job& job, const RecordClass& row, int index, Border* border,
 /// Goes to the first or the last entry with this key.
 engine::Status goToBorder(IDX_FILE& file, int index, const IDX_KEY& key, KV7_SEQUENCE sequence);
 
-/// Whether the record on which the class's file stands is one of the class.
-bool standsOnClass(Job& job, const RecordClass& row);
-
-/// Reads on from where an iteration stands: `state`, and what it delivered last, which may stand in
-/// `record`. Without a state the file's own place counts. scanAllowanceUsed delivers the record
-/// that the filter rejected last; noMoreRecords. With a border it ends behind the records that have
-/// this key.
-Status readOn(Job& job, const RecordClass& row, const void* last, const KV7_ITERATORSTATE* state,
-              KV7_SEQUENCE sequence, std::uint32_t scanAllowance, StoredRecord& record,
-              const IDX_KEY* border = nullptr);
+/// Reads on along an index from where an iteration stands: `state`, and what it delivered last,
+/// which may stand in `record`. Without a state the file's own place counts. scanAllowanceUsed
+/// delivers the record that the filter rejected last; noMoreRecords. With a border it ends behind
+/// the records that have this key.
+Status readOn(Job& job, const RecordClass& row, int index, const void* last,
+              const KV7_ITERATORSTATE* state, KV7_SEQUENCE sequence, std::uint32_t scanAllowance,
+              StoredRecord& record, const IDX_KEY* border = nullptr);
 
 }  // namespace surveyjob::storage
 
-/// Steps on the class's current index to the next record of the class, past those of others.
-/// notFound at the end.
+/// Steps on an index to the next record of the class, past those of others. notFound at the end,
+/// with a border behind the records that have this key.
 surveyjob::storage::Status KV7_StepByIndex(surveyjob::storage::Job& job,
-                                           const surveyjob::storage::RecordClass& row,
-                                           KV7_SEQUENCE sequence);
+                                           const surveyjob::storage::RecordClass& row, int index,
+                                           KV7_SEQUENCE sequence, const IDX_KEY* border = nullptr);

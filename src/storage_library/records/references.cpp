@@ -1,7 +1,6 @@
 // References checked before a write, and records that would join the same two records twice.
 #include "storage_library/records/references.h"
 
-#include <cstring>
 #include <optional>
 
 #include "storage_library/records/key_run.h"
@@ -11,12 +10,6 @@ using namespace surveyjob::storage;
 
 namespace {
 
-bool hasReferences(KV7_RECTYPE id) {
-  using enum KV7_RECTYPE;
-  return !linksFrom(id).empty() || id == PointInfo || id == CodeGroup || id == ZntCorrection ||
-         id == InstrumentInfo || id == Attachment;
-}
-
 /// The record of each class that a new one named last: many in a row name the same ones.
 struct Named {
   std::uint32_t number = 0;
@@ -24,21 +17,10 @@ struct Named {
 };
 struct LastNamed : ForEachClass<Named> {};
 
-std::uint32_t numberIn(const void* structure, const Link& link) {
-  std::uint32_t number = 0;
-  std::memcpy(&number, static_cast<const std::byte*>(structure) + link.offset, link.width);
-  return number;
-}
-
-bool isSelected(const void* structure, const Link& link) {
-  return link.selectorValue == 0 ||
-         static_cast<const std::uint8_t*>(structure)[link.selectorOffset] == link.selectorValue;
-}
-
 /// Whether the record is there that a link names by this number.
 bool isThere(Job& job, const Link& link, std::uint32_t number, const void* structure,
              const void* stored) {
-  const bool isOld = stored && numberIn(stored, link) == number;
+  const bool isOld = stored && link.numberIn(stored) == number;
   if (link.to == KV7_RECTYPE{} || (isOld && !link.blocksDelete)) {
     return true;
   }
@@ -101,18 +83,11 @@ const PairSearch* pairSearch(KV7_RECTYPE id) {
 }  // namespace
 
 Status KV7_CheckReferences(Job& job, KV7_RECTYPE id, const void* structure, const void* stored) {
-  if (!hasReferences(id)) {
-    return statusWithoutRecords(id);
-  }
-  if (id == KV7_RECTYPE::ControlPointPair &&
-      job.open(job.fileOf(*recordClass(id))) == Status::formatVersion) {
-    return Status::formatVersion;
-  }
   for (const Link& link : linksFrom(id)) {
-    const std::uint32_t number = numberIn(structure, link);
+    const std::uint32_t number = link.numberIn(structure);
     const bool mayBeNone =
         link.need == Need::optional || (link.need == Need::requiredWhenAdded && stored);
-    const bool isSound = !isSelected(structure, link) ||
+    const bool isSound = !link.countsIn(structure) ||
                          (number == 0 ? mayBeNone : isThere(job, link, number, structure, stored));
     if (!isSound) {
       job.memory<ViolatedRelation>().to = link.to;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "record_engine/record_file.h"
+#include "storage_library/schema/record_class.h"
 #include "storage_library/schema/record_values.h"
 
 namespace surveyjob::storage {
@@ -17,139 +17,150 @@ constexpr bool isTime = true;
 
 /// Class, key, index, ...
 constexpr SearchKey keys[] = {
-    {Session, SessionName, 1, Walk::none},
-    {Session, SessionNumber, numbers, Walk::number},
+    {Session, SessionName, 1},
+    {Session, SessionNumber, numbers},
 
     // Points have a search of their own.
-    {PointInfo, PointId, 1, Walk::forward},
-    {PointInfo, PointNumber, numbers, Walk::number},
-    {Coordinate, PointNumber, numbers, Walk::number},
-    {Coordinate, Spatial, mapIndex, Walk::none},
-    {Coordinate, CoordinateTime, 3, Walk::forward},
-    {Coordinate, ApplicationAndTime, 4, Walk::forward},
+    {PointInfo, PointId, 1},
+    {PointInfo, PointNumber, numbers},
+    {Coordinate, PointNumber, numbers},
+    {Coordinate, Spatial, mapIndex},
+    {Coordinate, CoordinateTime, 3},
+    {Coordinate, ApplicationAndTime, 4},
 
-    {Feature, FeatureNumber, numbers, Walk::number},
-    {Feature, FeatureId, 1, Walk::forward},
-    {Feature, FeatureCreationTime, 2, Walk::forward},
-    {Feature, FeatureModificationTime, 3, Walk::forward},
-    {Feature, FeatureApplicationTime, 4, Walk::forward},
-    {Feature, FeatureTypes, 7, Walk::forward},
+    {Feature, FeatureNumber, numbers},
+    {Feature, FeatureId, 1},
+    {Feature, FeatureCreationTime, 2},
+    {Feature, FeatureModificationTime, 3},
+    {Feature, FeatureApplicationTime, 4},
+    {Feature, FeatureTypes, 7},
 
-    {FeatureRelation, FeatureRelationNumber, numbers, Walk::number},
-    {FeatureRelation, FeatureRelationChild, 5, Walk::equalKeys},
-    {FeatureRelation, FeatureRelationParent, 6, Walk::forward},
+    {FeatureRelation, FeatureRelationNumber, numbers},
+    {FeatureRelation, FeatureRelationChild, 5},
+    {FeatureRelation, FeatureRelationParent, 6},
 
-    {FeatureResult, FeatureResultNumber, numbers, Walk::number},
-    {FeatureResult, FeatureResultFeature, 1, Walk::equalKeys},
-    {FeatureResult, FeatureResultRole, 2, Walk::forward},
-    {FeatureResult, ApplicationAndTime, 3, Walk::forward},
+    {FeatureResult, FeatureResultNumber, numbers},
+    {FeatureResult, FeatureResultFeature, 1},
+    {FeatureResult, FeatureResultRole, 2, Walk::later},
+    {FeatureResult, ApplicationAndTime, 3, Walk::later},
 
-    {CodeGroup, CodeGroupNumber, numbers, Walk::number},
+    {CodeGroup, CodeGroupNumber, numbers},
     {CodeGroup, CodeGroupName, 1, Walk::name},
 
-    {CodeDescriptor, CodeDescriptorNumber, numbers, Walk::number},
+    {CodeDescriptor, CodeDescriptorNumber, numbers},
     {CodeDescriptor, CodeDescriptorId, 1, Walk::name},
-    {CodeDescriptor, CodeDescriptorDescription, 4, Walk::none},
-    {CodeDescriptor, CodeDescriptorUsageTime, 5, Walk::none, isTime},
-    {CodeDescriptor, CodeDescriptorShortcut, 2, Walk::equalKeys},
-    {CodeDescriptor, CodeDescriptorGroup, 6, Walk::none},
+    {CodeDescriptor, CodeDescriptorDescription, 4},
+    {CodeDescriptor, CodeDescriptorUsageTime, 5, Walk::key, isTime},
+    {CodeDescriptor, CodeDescriptorShortcut, 2},
+    {CodeDescriptor, CodeDescriptorGroup, 6},
 
-    {AttributeDescriptor, AttributeDescriptorNumber, numbers, Walk::number},
-    {AttributeDescriptor, AttributeDescriptorCode, 2, Walk::equalKeys},
+    {AttributeDescriptor, AttributeDescriptorNumber, numbers},
+    {AttributeDescriptor, AttributeDescriptorCode, 2},
 
-    {TransformationSet, TransformationSetNumber, numbers, Walk::number},
+    {TransformationSet, TransformationSetNumber, numbers},
     {TransformationSet, TransformationSetName, 1, Walk::name},
     {TransformationSet, TransformationSetNameTime, 1, Walk::nameAndTime},
 
-    {Transformation, TransformationNumber, numbers, Walk::number},
+    {Transformation, TransformationNumber, numbers},
     {Transformation, TransformationName, 1, Walk::name},
     {Transformation, TransformationNameTime, 1, Walk::nameAndTime},
 
-    {MapProjection, MapProjectionNumber, numbers, Walk::number},
+    {MapProjection, MapProjectionNumber, numbers},
     {MapProjection, MapProjectionName, 1, Walk::name},
     {MapProjection, MapProjectionNameTime, 1, Walk::nameAndTime},
 
-    {Ellipsoid, EllipsoidNumber, numbers, Walk::number},
+    {Ellipsoid, EllipsoidNumber, numbers},
     {Ellipsoid, EllipsoidName, 1, Walk::name},
     {Ellipsoid, EllipsoidNameTime, 1, Walk::nameAndTime},
 
-    {Point, PointId, 1, Walk::forward},
-    {Point, PointNumber, numbers, Walk::number},
-    {Point, Spatial, mapIndex, Walk::none},
-    {Point, CoordinateTime, 3, Walk::forward},
-    {Point, ApplicationAndTime, 4, Walk::forward},
+    {Point, PointId, 1},
+    {Point, PointNumber, numbers},
+    {Point, Spatial, mapIndex},
+    {Point, CoordinateTime, 3},
+    {Point, ApplicationAndTime, 4},
 
-    {GeoidModel, GeoidModelNumber, numbers, Walk::number},
+    {GeoidModel, GeoidModelNumber, numbers},
     {GeoidModel, GeoidModelName, 1, Walk::name},
 
-    {FreeCode, FreeCodeNumber, numbers, Walk::number},
-    {FreeCode, FreeCodeTime, 3, Walk::type},
-    {FreeCode, FreeCodeApplicationTime, 2, Walk::type},
+    {FreeCode, FreeCodeNumber, numbers},
+    {FreeCode, FreeCodeTime, 3},
+    {FreeCode, FreeCodeApplicationTime, 2},
 
-    {ControlPointPair, ControlPointPairNumber, numbers, Walk::number},
+    {ControlPointPair, ControlPointPairNumber, numbers},
     {ControlPointPair, TransformationNumber, 1, Walk::name},
 
-    {LocalGridModel, LocalGridModelNumber, numbers, Walk::number},
+    {LocalGridModel, LocalGridModelNumber, numbers},
     {LocalGridModel, LocalGridModelName, 1, Walk::name},
 
-    {PointResult, PointResultNumber, numbers, Walk::number},
-    {PointResult, PointResultPoint, 1, Walk::equalKeys},
-    {PointResult, PointResultRole, 2, Walk::forward},
-    {PointResult, ApplicationAndTime, 3, Walk::forward},
+    {PointResult, PointResultNumber, numbers},
+    {PointResult, PointResultPoint, 1},
+    {PointResult, PointResultRole, 2, Walk::later},
+    {PointResult, ApplicationAndTime, 3, Walk::later},
 
-    {Application, ApplicationNumber, numbers, Walk::number},
-    {Application, ApplicationType, 1, Walk::none},
-    {Application, ApplicationTime, 2, Walk::none, isTime},
+    {Application, ApplicationNumber, numbers},
+    {Application, ApplicationType, 1},
+    {Application, ApplicationTime, 2, Walk::key, isTime},
 
-    {Vector, VectorNumber, numbers, Walk::number},
-    {Vector, VectorId, 1, Walk::none},
+    {Vector, VectorNumber, numbers},
+    {Vector, VectorId, 1},
 
-    {ZntCorrection, ZntCorrectionNumber, numbers, Walk::number},
-    {InstrumentInfo, InstrumentInfoNumber, numbers, Walk::number},
-    {InstrumentSetup, InstrumentSetupNumber, numbers, Walk::number},
-    {ZntCalibration, ZntCalibrationNumber, numbers, Walk::number},
+    {ZntCorrection, ZntCorrectionNumber, numbers},
+    {InstrumentInfo, InstrumentInfoNumber, numbers},
+    {InstrumentSetup, InstrumentSetupNumber, numbers},
+    {ZntCalibration, ZntCalibrationNumber, numbers},
 
-    {ZntMeasurement, ZntMeasurementNumber, numbers, Walk::number},
-    {ZntMeasurement, ZntMeasurementPoint, 1, Walk::none},
-    {ZntMeasurement, ApplicationAndTime, 2, Walk::none},
+    {ZntMeasurement, ZntMeasurementNumber, numbers},
+    {ZntMeasurement, ZntMeasurementPoint, 1},
+    {ZntMeasurement, ApplicationAndTime, 2},
 
-    {CodeInstance, CodeInstanceNumber, numbers, Walk::number},
-    {CodeInstance, CodeInstanceDescriptor, 1, Walk::equalKeys},
-    {CodeInstance, CodeInstanceOwner, 2, Walk::forward},
-    {CodeInstance, CodeInstanceTime, 3, Walk::forward},
+    {CodeInstance, CodeInstanceNumber, numbers},
+    {CodeInstance, CodeInstanceDescriptor, 1},
+    {CodeInstance, CodeInstanceOwner, 2},
+    {CodeInstance, CodeInstanceTime, 3},
 
-    {AttributeInstance, AttributeInstanceNumber, numbers, Walk::number},
-    {AttributeInstance, AttributeInstanceCode, 1, Walk::equalKeys},
+    {AttributeInstance, AttributeInstanceNumber, numbers},
+    {AttributeInstance, AttributeInstanceCode, 1},
 
-    {RoadStationing, RoadStationingNumber, numbers, Walk::number},
-    {RoadStationing, RoadStationingStation, 1, Walk::forward},
-    {RoadStationing, RoadStationingSegment, 2, Walk::forward},
+    {RoadStationing, RoadStationingNumber, numbers},
+    {RoadStationing, RoadStationingStation, 1},
+    {RoadStationing, RoadStationingSegment, 2},
 
-    {RoadStationEquation, RoadStationEquationNumber, numbers, Walk::number},
-    {RoadStationEquation, RoadStationEquationLine, 3, Walk::equalKeys},
+    {RoadStationEquation, RoadStationEquationNumber, numbers},
+    {RoadStationEquation, RoadStationEquationLine, 3},
 
-    {GpsReferenceStation, GpsReferenceStationNumber, numbers, Walk::number},
-    {GpsReferenceStation, GpsReferenceStationId, 1, Walk::equalKeys},
+    {GpsReferenceStation, GpsReferenceStationNumber, numbers},
+    {GpsReferenceStation, GpsReferenceStationId, 1},
 
-    {Attachment, AttachmentNumber, numbers, Walk::number},
-    {Attachment, AttachmentIdentifier, 1, Walk::none},
+    {Attachment, AttachmentNumber, numbers},
+    {Attachment, AttachmentIdentifier, 1},
 
-    {RoadSuperelevation, RoadSuperelevationNumber, numbers, Walk::number},
-    {RoadSuperelevation, RoadSuperelevationStation, 1, Walk::forward},
+    {RoadSuperelevation, RoadSuperelevationNumber, numbers},
+    {RoadSuperelevation, RoadSuperelevationStation, 1},
 
-    {RoadPathStation, RoadPathStationNumber, numbers, Walk::number},
-    {RoadPathStation, RoadPathStationPath, 8, Walk::forward},
+    {RoadPathStation, RoadPathStationNumber, numbers},
+    {RoadPathStation, RoadPathStationPath, 8},
 };
 
 static_assert(std::ranges::is_sorted(keys, {}, &SearchKey::id));
 
+constexpr ForEachClass<std::span<const SearchKey>> keysOfClass = [] {
+  ForEachClass<std::span<const SearchKey>> found;
+  for (const SearchKey& key : keys) {
+    const auto [first, last] = std::ranges::equal_range(keys, key.id, {}, &SearchKey::id);
+    found[key.id] = {first, last};
+  }
+  return found;
+}();
+
 }  // namespace
 
 const SearchKey* searchKey(KV7_RECTYPE id, KV7_KEYTYPE key) {
-  const auto [first, last] = std::ranges::equal_range(keys, id, {}, &SearchKey::id);
-  const auto found =
-      std::find_if(first, last, [&](const SearchKey& one) { return one.key == key; });
-  return found == last ? nullptr : found;
+  for (const SearchKey& one : keysOfClass[id]) {
+    if (one.key == key) {
+      return &one;
+    }
+  }
+  return nullptr;
 }
 
 }  // namespace surveyjob::storage

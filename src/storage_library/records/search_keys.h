@@ -5,15 +5,14 @@
 
 #include <cstdint>
 
+#include "record_engine/record_file.h"
+
 namespace surveyjob::storage {
 
-/// How a search goes on from the entry that it hit to a record of the class.
+/// How a search goes on from an entry that may be another class's to one of the class.
 enum class Walk : std::uint8_t {
-  number,       // there is no entry: the record is read by its number
-  none,         // only this class has entries in the index
-  type,         // the entry must be one of the class
-  equalKeys,    // over entries with the same key, or those that qualify as well
-  forward,      // over all later entries
+  key,          // over entries with the same key, or those that qualify as well
+  later,        // over all later entries
   name,         // the name look-up does it
   nameAndTime,  // and then over records of the name to that with the modification time
 };
@@ -21,9 +20,11 @@ enum class Walk : std::uint8_t {
 struct SearchKey {
   KV7_RECTYPE id;
   KV7_KEYTYPE key;
-  std::uint8_t index;
-  Walk walk;
+  std::uint8_t index;  // IDX_RECORDS: there is no entry, the record is read by its number
+  Walk walk = Walk::key;
   bool isTime = false;  // compared within a tenth of a second
+
+  bool isNumber() const { return index == IDX_RECORDS; }
 };
 
 /// Null when the class is not found by this key.

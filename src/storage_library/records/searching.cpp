@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "storage_library/records/iteration.h"
+#include "storage_library/records/key_run.h"
 #include "storage_library/records/record_by_name.h"
 #include "storage_library/records/record_functions.h"
 #include "storage_library/records/search_keys.h"
@@ -40,28 +41,19 @@ public:
       filter_ = rules_.filter;
     }
     endTexts(row, structure);
-    if (key.index != IDX_RECORDS) {
-      RecordBuffer record;
-      row.take(structure, record);
-      // What cannot be stored may still have its key.
-      (void)row.complete(record);
-      (void)IDX_GetField(file_, key.index, row.fields, record.bytes, -1, wanted_);
+    if (!key.isNumber()) {
+      (void)keyOf(file_, row, key.index, structure, wanted_);
     }
   }
 
   /// The first record that qualifies, whatever the filter says of it.
   Status find(StoredRecord& record) {
-    switch (key_.walk) {
-      case Walk::number:
-        return findNumber(record);
-      case Walk::name:
-        return findName(record);
-      case Walk::nameAndTime: {
-        const Status status = findName(record);
-        return status == Status::ok ? goToTime(record) : status;
-      }
-      default:
-        break;
+    if (key_.isNumber()) {
+      return findNumber(record);
+    }
+    if (isByName()) {
+      const Status status = findName(record);
+      return status == Status::ok && key_.walk == Walk::nameAndTime ? goToTime(record) : status;
     }
     if (!find(static_cast<IDX_COMPARE>(comparison_)) || !goToClass(comparison_)) {
       return Status::notFound;
@@ -71,7 +63,7 @@ public:
 
   /// Whether a number that no record has leads to the next one.
   bool findsNeighbour() const {
-    return key_.walk == Walk::number && comparison_ != KV7_COMPTYPE::Equal &&
+    return key_.isNumber() && comparison_ != KV7_COMPTYPE::Equal &&
            (rules_.findsNeighbours || (filter_ && (row_.id == KV7_RECTYPE::CodeDescriptor ||
                                                    row_.id == KV7_RECTYPE::Feature)));
   }
@@ -89,7 +81,7 @@ public:
     if (comparison_ == KV7_COMPTYPE::Equal) {
       return findOtherEqual(record, key_.isTime ? nullptr : key());
     }
-    if (comparison_ == KV7_COMPTYPE::LessOrEqual && key_.walk != Walk::number && isEqual(record)) {
+    if (comparison_ == KV7_COMPTYPE::LessOrEqual && !key_.isNumber() && isEqual(record)) {
       // Any equal record comes before a smaller one.
       Status status = findOtherEqual(record, key());
       if (status == Status::notFound) {
@@ -103,9 +95,11 @@ public:
   }
 
 private:
+  bool isByName() const { return key_.walk == Walk::name || key_.walk == Walk::nameAndTime; }
+
   /// Whether a record has the key that was looked for.
   bool isEqual(StoredRecord& record) const {
-    if (key_.walk == Walk::number) {
+    if (key_.isNumber()) {
       return record.number == row_.number(structure_);
     }
     if (row_.id == KV7_RECTYPE::CodeDescriptor && key_.index == nameIndex) {
@@ -130,11 +124,7 @@ private:
   }
 
   /// The key that entries of the index have; null when records are found in another way.
-  const IDX_KEY* key() const {
-    const bool isEntry =
-        key_.walk != Walk::number && key_.walk != Walk::name && key_.walk != Walk::nameAndTime;
-    return isEntry ? &wanted_ : nullptr;
-  }
+  const IDX_KEY* key() const { return key_.isNumber() || isByName() ? nullptr : &wanted_; }
 
   /// The nearest one before all that are equal.
   Status findLess(StoredRecord& record) {
@@ -146,7 +136,7 @@ private:
   }
 
   Status findOtherEqual(StoredRecord& record, const IDX_KEY* within) {
-    if (key_.walk == Walk::number) {  // there is no other one
+    if (key_.isNumber()) {  // there is no other one
       return Status::notFound;
     }
     const Status status = readOnFrom(record, KV7_SEQUENCE::Next, within);
@@ -156,7 +146,8 @@ private:
   Status readOnFrom(std::uint32_t number, const void* last, KV7_SEQUENCE sequence,
                     StoredRecord& record, const IDX_KEY* within = nullptr) {
     const KV7_ITERATORSTATE at = {.recordNumber = number, .index = key_.index};
-    const Status status = readOn(job_, row_, last, &at, sequence, scanAllowance_, record, within);
+    const Status status =
+        readOn(job_, row_, key_.index, last, &at, sequence, scanAllowance_, record, within);
     return status == Status::noMoreRecords ? Status::notFound : status;
   }
   Status readOnFrom(StoredRecord& record, KV7_SEQUENCE sequence, const IDX_KEY* within = nullptr) {
@@ -188,7 +179,7 @@ private:
   Status goToTime(StoredRecord& record) {
     const double wanted = modificationTime(row_.id, structure_);
     while (modificationTime(row_.id, record.buffer.bytes) != wanted) {
-      if (KV7_StepByIndex(job_, row_, KV7_SEQUENCE::Next) != Status::ok ||
+      if (KV7_StepByIndex(job_, row_, key_.index, KV7_SEQUENCE::Next) != Status::ok ||
           !IDX_StandsOnKey(file_, key_.index, wanted_.bytes)) {
         return Status::notFound;
       }
@@ -201,14 +192,11 @@ private:
 
   /// From an entry that qualifies to one of the class.
   bool goToClass(KV7_COMPTYPE comparison) {
-    if (key_.walk == Walk::none || standsOnClass(job_, row_)) {
+    if (standsOnClass(job_, row_)) {
       return true;
     }
-    if (key_.walk == Walk::type) {
-      return false;
-    }
-    const bool staysOnKey = key_.walk == Walk::equalKeys && comparison == KV7_COMPTYPE::Equal;
-    if (key_.walk == Walk::equalKeys && comparison == KV7_COMPTYPE::LessOrEqual) {
+    const bool staysOnKey = key_.walk == Walk::key && comparison == KV7_COMPTYPE::Equal;
+    if (key_.walk == Walk::key && comparison == KV7_COMPTYPE::LessOrEqual) {
       // Equal ones come before smaller ones.
       if (goToClass(KV7_COMPTYPE::Equal)) {
         return true;
@@ -216,7 +204,7 @@ private:
       return find(IDX_COMPARE::less) && goToClass(KV7_COMPTYPE::Less);
     }
     const IDX_MOVE move =
-        key_.walk == Walk::equalKeys ? static_cast<IDX_MOVE>(onwards(comparison)) : IDX_MOVE::next;
+        key_.walk == Walk::key ? static_cast<IDX_MOVE>(onwards(comparison)) : IDX_MOVE::next;
     do {
       if (!isAtEntry(IDX_Step(file_, key_.index, move)) ||
           (staysOnKey && !IDX_StandsOnKey(file_, key_.index, wanted_.bytes))) {

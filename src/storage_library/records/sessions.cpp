@@ -57,14 +57,14 @@ short KV7_Read(short handle, KV7_SESSIONINFO& session, KV7_SEQUENCE sequence) {
       return status == Status::noFile ? Status::noMoreRecords : status;
     }
     auto& last = job.memory<LastSession>();
+    const int index = currentIndex(job, row.id);
     if (last.number != 0) {  // points, which their session counts, have moved the file since
       IDX_FILE& file = job.file(row);
-      const int index = currentIndex(job, row.id);
       (void)IDX_SetPosition(file, index, index == IDX_RECORDS ? "" : last.name, last.number);
       file.currentRecord = last.number;
     }
     StoredRecord record;
-    const Status status = readOn(job, row, nullptr, nullptr, sequence, 0, record);
+    const Status status = readOn(job, row, index, nullptr, nullptr, sequence, 0, record);
     if (status == Status::ok) {
       record.giveTo(&session);
       last = {session};

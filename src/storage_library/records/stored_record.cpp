@@ -118,6 +118,14 @@ Status StoredRecord::takeFrom(const void* structure) {
   return row->complete(buffer);
 }
 
+bool standsOnClass(Job& job, const RecordClass& row) {
+  if (!row.sharesFile) {
+    return true;
+  }
+  IDX_FILE& file = job.file(row);
+  return succeeded(IDX_ReadRecordHeader(file)) && file.recordType == row.typeCode;
+}
+
 }  // namespace surveyjob::storage
 
 using namespace surveyjob::storage;

@@ -53,6 +53,13 @@ private:
 
 // ---- Reading
 
+namespace surveyjob::storage {
+
+/// Whether the record on which the class's file stands is one of the class.
+bool standsOnClass(Job& job, const RecordClass& row);
+
+}  // namespace surveyjob::storage
+
 /// Reads the record on which the class's file stands. Parts that are not asked for have size 0 and
 /// no memory. noMoreRecords: the file stands on no record; invalidData: it cannot be read.
 surveyjob::storage::Status KV7_FetchRecord(surveyjob::storage::Job& job,

@@ -38,8 +38,7 @@ Status runChecks(Job& job, const RecordClass& row, void* structure, bool isNew,
         break;
       case Check::references: {
         const void* before = stored.row ? stored.buffer.bytes + row.structureOffset : nullptr;
-        if (!linksFrom(row.id).empty() &&
-            KV7_CheckReferences(job, row.id, structure, before) != Status::ok) {
+        if (KV7_CheckReferences(job, row.id, structure, before) != Status::ok) {
           return Status::referenceViolated;
         }
         break;

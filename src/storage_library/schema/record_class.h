@@ -203,6 +203,16 @@ struct Link {
   /// The link counts only in records that hold this value in the byte at this offset.
   std::uint16_t selectorOffset = 0;
   std::uint8_t selectorValue = 0;  // 0: it always counts
+
+  bool countsIn(const void* structure) const {
+    return selectorValue == 0 ||
+           static_cast<const std::uint8_t*>(structure)[selectorOffset] == selectorValue;
+  }
+  std::uint32_t numberIn(const void* structure) const {
+    std::uint32_t number = 0;
+    std::memcpy(&number, static_cast<const std::byte*>(structure) + offset, width);
+    return number;
+  }
 };
 
 /// All links. Those of one class stand together, in the order in which they are checked.
