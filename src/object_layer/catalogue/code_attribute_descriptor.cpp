@@ -73,8 +73,6 @@ CodeAttributeDescriptorC& CodeAttributeDescriptorC::operator=(
   return *this;
 }
 
-CodeAttributeDescriptorC::~CodeAttributeDescriptorC() = default;
-
 bool CodeAttributeDescriptorC::readValue(const GenericResultC& values, const char* key,
                                          VariantC& value) {
   if (!values.getVariant(key, value)) {

@@ -33,7 +33,6 @@ public:
                            const d_RefC<CodeDescriptorC>& codeDescriptor);
   CodeAttributeDescriptorC(const CodeAttributeDescriptorC& other);
   CodeAttributeDescriptorC& operator=(const CodeAttributeDescriptorC& other);
-  ~CodeAttributeDescriptorC() override;
 
   const wchar_t* getAttrDescrName() const { return name_.wcstr(); }
   void setAttrDescrName(const wchar_t* name) { setText(name_, name); }

@@ -13,8 +13,6 @@ CodeAttributeInstanceC::CodeAttributeInstanceC(const ObjectIdC& id,
   refreshReferenceIds();  // the values may name no database
 }
 
-CodeAttributeInstanceC::~CodeAttributeInstanceC() = default;
-
 CodeAttributeInstanceC::ComplianceCheckResultT
 CodeAttributeInstanceC::checkComplianceWithDescriptor() const {
   using Types = CodeAttributeInstanceTypes;

@@ -16,9 +16,6 @@ public:
   /// From storage.
   CodeAttributeInstanceC(const ObjectIdC& id, const d_RefC<CodeAttributeDescriptorC>& descriptor,
                          const d_RefC<CodeInstanceC>& codeInstance, const VariantC& value);
-  CodeAttributeInstanceC(const CodeAttributeInstanceC&) = default;
-  CodeAttributeInstanceC& operator=(const CodeAttributeInstanceC&) = default;
-  ~CodeAttributeInstanceC() override;
 
   const d_RefC<CodeAttributeDescriptorC>& getCodeAttributeDescriptor() const { return descriptor_; }
   void setCodeAttributeDescriptor(const d_RefC<CodeAttributeDescriptorC>& descriptor) {

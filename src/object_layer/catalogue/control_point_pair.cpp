@@ -38,8 +38,6 @@ ControlPointPairC::ControlPointPairC(const ObjectIdC& id,
   becomeStored(id);
 }
 
-ControlPointPairC::~ControlPointPairC() = default;
-
 void ControlPointPairC::listParts(PartsC& parts) {
   parts.add(transformation_);
 }

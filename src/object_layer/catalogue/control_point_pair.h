@@ -52,9 +52,6 @@ public:
                     std::uint32_t status, const TransformationControlPointC& source,
                     const TransformationControlPointC& destination,
                     const CoordinatePointC& destinationResidual);
-  ControlPointPairC(const ControlPointPairC&) = default;
-  ControlPointPairC& operator=(const ControlPointPairC&) = default;
-  ~ControlPointPairC() override;
 
   const d_RefC<TransformationC>& getTransformation() const { return transformation_; }
   void setTransformation(const d_RefC<TransformationC>& t) { setReference(transformation_, t); }

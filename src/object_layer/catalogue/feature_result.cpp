@@ -16,8 +16,6 @@ FeatureResultC::FeatureResultC(const ObjectIdC& id, const char* roleName,
   becomeStored(id);
 }
 
-FeatureResultC::~FeatureResultC() = default;
-
 void FeatureResultC::listParts(PartsC& parts) {
   parts.add(feature_, application_, data_);
 }

@@ -21,7 +21,6 @@ public:
                  double timeStamp);
   FeatureResultC(const FeatureResultC& other) : FeatureResultC() { *this = other; }
   FeatureResultC& operator=(const FeatureResultC&) = default;
-  ~FeatureResultC() override;
 
   const char* getRoleName() const { return roleName_.c_str(); }
   void setRoleName(const char* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }

@@ -10,8 +10,6 @@ FreeCodeC::FreeCodeC(const ObjectIdC& id, double timeStamp,
   becomeStored(id);
 }
 
-FreeCodeC::~FreeCodeC() = default;
-
 const CodeInstanceSetC& FreeCodeC::getCodeInstanceSet() const {
   return codeInstances_.get(this, CodeInstanceTypes::OT_Free_Code);
 }

@@ -12,9 +12,6 @@ public:
   FreeCodeC() = default;
   /// From storage.
   FreeCodeC(const ObjectIdC& id, double timeStamp, const d_RefC<ApplicationC>& creatorApplication);
-  FreeCodeC(const FreeCodeC&) = default;
-  FreeCodeC& operator=(const FreeCodeC&) = default;
-  ~FreeCodeC() override;
 
   double getTimeStamp() const { return timeStamp_; }
   void setTimeStamp(double timeStamp) { set(timeStamp_, timeStamp); }

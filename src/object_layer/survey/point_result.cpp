@@ -33,8 +33,6 @@ PointResultC& PointResultC::operator=(const PointResultC& other) {
   return *this;
 }
 
-PointResultC::~PointResultC() = default;
-
 void PointResultC::listParts(PartsC& parts) {
   parts.add(technicalPoint_, application_, data_);
 }

@@ -22,7 +22,6 @@ public:
   PointResultC(const PointResultC& other) : PointResultC() { *this = other; }
   /// Marks a result that has generic data. A stored one drops references into other databases.
   PointResultC& operator=(const PointResultC& other);
-  ~PointResultC() override;
 
   const char* getRoleName() const { return roleName_.c_str(); }
   void setRoleName(const char* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }

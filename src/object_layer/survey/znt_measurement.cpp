@@ -21,8 +21,6 @@ ZNTMeasurementC::ZNTMeasurementC(const ObjectIdC& id,
   becomeStored(id);
 }
 
-ZNTMeasurementC::~ZNTMeasurementC() = default;
-
 void ZNTMeasurementC::listParts(PartsC& parts) {
   parts.add(resultTechPoint_, setup_, calibration_, application_, correction_, result_);
 }

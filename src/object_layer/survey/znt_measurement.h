@@ -22,7 +22,6 @@ public:
                   std::unique_ptr<GenericResultC> result);
   ZNTMeasurementC(const ZNTMeasurementC& other) : ZNTMeasurementC() { *this = other; }
   ZNTMeasurementC& operator=(const ZNTMeasurementC&) = default;
-  ~ZNTMeasurementC() override;
 
   const d_RefC<TechnicalPointC>& getResultTechPoint() const { return resultTechPoint_; }
   void setResultTechPoint(const d_RefC<TechnicalPointC>& p) { setReference(resultTechPoint_, p); }
