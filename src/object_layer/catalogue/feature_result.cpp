@@ -20,8 +20,4 @@ void FeatureResultC::listParts(PartsC& parts) {
   parts.add(feature_, application_, data_);
 }
 
-std::unique_ptr<FilterC<FeatureResultC>> FeatureResultSetC::parentFilter() const {
-  return std::make_unique<FeatureResParentFilterC>(d_RefC<ApplicationC>(d_Ref_AnyC(getOwner())));
-}
-
 }  // namespace ODM

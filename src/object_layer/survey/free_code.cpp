@@ -18,8 +18,4 @@ void FreeCodeC::listParts(PartsC& parts) {
   parts.add(creatorApplication_);
 }
 
-bool FreeCodeApplicationFilterC::meets_condition(const FreeCodeC* code) const {
-  return requiredObject(code).getCreatorApplication().hasNumberOf(application_);
-}
-
 }  // namespace ODM

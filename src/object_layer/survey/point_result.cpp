@@ -37,8 +37,4 @@ void PointResultC::listParts(PartsC& parts) {
   parts.add(technicalPoint_, application_, data_);
 }
 
-std::unique_ptr<FilterC<PointResultC>> PointResultSetC::parentFilter() const {
-  return std::make_unique<PointResParentFilterC>(d_RefC<ApplicationC>(d_Ref_AnyC(getOwner())));
-}
-
 }  // namespace ODM

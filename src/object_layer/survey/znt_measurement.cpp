@@ -26,11 +26,7 @@ void ZNTMeasurementC::listParts(PartsC& parts) {
 }
 
 bool ZNTMeasParentFilterC::meets_condition(const ZNTMeasurementC* measurement) const {
-  return requiredObject(measurement).getApplication() == parent_;
-}
-
-std::unique_ptr<FilterC<ZNTMeasurementC>> ZNTMeasurementSetC::parentFilter() const {
-  return std::make_unique<ZNTMeasParentFilterC>(d_Ref_AnyC(getOwner()));
+  return requiredObject(measurement).getApplication() == getParent();
 }
 
 }  // namespace ODM
