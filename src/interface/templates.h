@@ -265,9 +265,8 @@ template <class Family>
 inline constexpr bool hasFilters = ClassTraits<typename Family::Class>::filterBase >= 0;
 
 template <class Family>
-ExtentHandleC<Family>::ExtentHandleC(const DbDatabaseC* database, bool flag)
-    : DbExtentBaseC(noObject) {
-  hold<d_ExtentC<typename Family::Class>>(*this, valueOrNull(database), flag);
+ExtentHandleC<Family>::ExtentHandleC(const DbDatabaseC* database, bool) : DbExtentBaseC(noObject) {
+  hold<d_ExtentC<typename Family::Class>>(*this, valueOrNull(database));
 }
 template <class Family>
 ExtentHandleC<Family>::ExtentHandleC(const ExtentHandleC& other) : DbExtentBaseC(noObject) {

@@ -61,7 +61,7 @@ std::unique_ptr<KV7IteratorImplC> KV7ExtentImplC::createIterator(const AnyFilter
       std::make_shared<const SelectionC>(*stored_, opening_.getDatabase(), filter);
   const KeyOrderT& order = selection->order(sortKind(criterion));
   if (stored_->order(sortKind(criterion)).key == KV7_KEYTYPE::Spatial) {
-    if (!filter || !stored_->allowsSpatialSort(*filter)) {
+    if (!filter || !filter->allowsSpatialSort()) {
       raise(ERR_Wrong_Index);
     }
     if (isDescending(criterion)) {

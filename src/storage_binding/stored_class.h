@@ -171,8 +171,6 @@ struct StoredClassT {
   /// Null for a class whose filters are ignored.
   bool (*select)(const AnyFilterC& filter, SelectionC& selection);
   void (*complete)(SelectionC& selection, const AnyFilterC* filter);
-  /// Whether a query with this filter can be sorted by place.
-  bool (*allowsSpatialSort)(const AnyFilterC& filter);
   DumpT dump;
   std::string (*describe)(const void* record);
   void (*rename)(void* record, const char* name);
@@ -255,9 +253,6 @@ constexpr StoredClassT storedClass() {
   if constexpr (requires { &Class::complete; }) {
     stored.complete = Class::complete;
   }
-  stored.allowsSpatialSort = [](const AnyFilterC& filter) {
-    return static_cast<const FilterC<Object>&>(filter).allowsSpatialSort();
-  };
   if constexpr (requires { Class::dump; }) {
     stored.dump = Class::dump;
   }

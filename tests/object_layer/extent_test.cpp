@@ -151,7 +151,7 @@ TEST_F(ExtentTest, NothingToReadFrom) {
   d_DatabaseC closed;
   EXPECT_EQ(errorOf([&] { Notes extent(&closed); }), ERR_Not_Connected);
 
-  EXPECT_EQ(errorOf([&] { d_Extent_BaseC unknown(&job.database, false, 99); }), ERR_Unknown_Class);
+  EXPECT_EQ(errorOf([&] { d_Extent_BaseC unknown(&job.database, 99); }), ERR_Unknown_Class);
   EXPECT_EQ(errorOf([&] { d_ExtentC<JobC> none(&job.database); }), ERR_Invalid_Extent);
 
   const Notes notes(&job.database);

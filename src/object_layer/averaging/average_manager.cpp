@@ -63,8 +63,6 @@ void emptyOnError(AveragePointListI& list, Work work) {
 
 }  // namespace
 
-AverageManagerC::~AverageManagerC() = default;
-
 API::BaseC* AverageManagerC::GetApiBase() const {
   return apiHandle(*this, HandleRole::averageManager);
 }

@@ -22,7 +22,6 @@ public:
   static constexpr PositionC::CoordinateClassEnumT averageClass = 30, toBeAveragedClass = 35;
 
   AverageManagerC() = default;
-  ~AverageManagerC() override;
   API::BaseC* GetApiBase() const override;
 
   /// The target system is the one of the point to be maintained, and only points in it are averaged

@@ -17,8 +17,6 @@ AveragePointListEntryC::AveragePointListEntryC(const TechnicalPointC* point) {
   }
 }
 
-AveragePointListEntryC::~AveragePointListEntryC() = default;
-
 API::BaseC* AveragePointListEntryC::GetApiBase() const {
   return apiHandle(*this, HandleRole::averagePoint);
 }
@@ -39,8 +37,6 @@ std::vector<AveragePointListEntryC*> requiredEntries(AveragePointListI* list) {
   }
   return entries;
 }
-
-SimpleAveragePointListC::~SimpleAveragePointListC() = default;
 
 API::BaseC* SimpleAveragePointListC::GetApiBase() const {
   return apiHandle(*this, HandleRole::averagePointList);

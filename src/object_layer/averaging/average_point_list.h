@@ -24,8 +24,6 @@ public:
   AveragePointListEntryC() = default;
   /// Null gives a default entry.
   explicit AveragePointListEntryC(const TechnicalPointC* point);
-  AveragePointListEntryC(const AveragePointListEntryC&) = default;
-  ~AveragePointListEntryC() override;
   API::BaseC* GetApiBase() const override;
 
   bool differsTempStatusFromOrigStatus() const { return tempStatus != pointStatus; }
@@ -86,7 +84,6 @@ class SimpleAveragePointListC : public AveragePointListI {
 public:
   SimpleAveragePointListC() = default;
   SimpleAveragePointListC(const SimpleAveragePointListC&) = delete;
-  ~SimpleAveragePointListC() override;
   API::BaseC* GetApiBase() const override;
 
   /// An entry of a list stays there: a copy is appended.

@@ -73,8 +73,6 @@ CodeAttributeDescriptorC& CodeAttributeDescriptorC::operator=(
   return *this;
 }
 
-CodeAttributeDescriptorC::~CodeAttributeDescriptorC() = default;
-
 bool CodeAttributeDescriptorC::readValue(const GenericResultC& values, const char* key,
                                          VariantC& value) {
   if (!values.getVariant(key, value)) {
@@ -226,13 +224,7 @@ void CodeAttributeDescriptorC::listParts(PartsC& parts) {
 
 bool CodeAttributeDescriptorParentFilterC::meets_condition(
     const CodeAttributeDescriptorC* descriptor) const {
-  return requiredObject(descriptor).getCodeDescriptor() == parent_;
-}
-
-std::unique_ptr<FilterC<CodeAttributeDescriptorC>> CodeAttributeDescriptorSetC::parentFilter()
-    const {
-  return std::make_unique<CodeAttributeDescriptorParentFilterC>(
-      d_RefC<CodeDescriptorC>(d_Ref_AnyC(getOwner())));
+  return requiredObject(descriptor).getCodeDescriptor() == getParent();
 }
 
 }  // namespace ODM

@@ -33,7 +33,6 @@ public:
                            const d_RefC<CodeDescriptorC>& codeDescriptor);
   CodeAttributeDescriptorC(const CodeAttributeDescriptorC& other);
   CodeAttributeDescriptorC& operator=(const CodeAttributeDescriptorC& other);
-  ~CodeAttributeDescriptorC() override;
 
   const wchar_t* getAttrDescrName() const { return name_.wcstr(); }
   void setAttrDescrName(const wchar_t* name) { setText(name_, name); }
@@ -91,29 +90,20 @@ private:
 };
 
 class CodeAttributeDescriptorParentFilterC
-    : public KindOfFilterC<CodeAttributeDescriptorParentFilterC, CodeAttributeDescriptorC, 801> {
+    : public ParentFilterC<CodeAttributeDescriptorParentFilterC, CodeAttributeDescriptorC, 801,
+                           CodeDescriptorC> {
 public:
-  explicit CodeAttributeDescriptorParentFilterC(const d_RefC<CodeDescriptorC>& parent)
-      : parent_(parent) {}
-
-  using KindOfFilterC::meets_condition;
+  using ParentFilterC::meets_condition;
+  using ParentFilterC::ParentFilterC;
   bool meets_condition(const CodeAttributeDescriptorC* descriptor) const override;
-
-  const d_RefC<CodeDescriptorC>& getParent() const { return parent_; }
-  void setParent(const d_RefC<CodeDescriptorC>& parent) { parent_ = parent; }
-
-private:
-  d_RefC<CodeDescriptorC> parent_;
 };
 
 /// The attributes of a code.
-class CodeAttributeDescriptorSetC : public ChildSetC<CodeAttributeDescriptorC> {
+class CodeAttributeDescriptorSetC
+    : public ChildrenC<CodeAttributeDescriptorC, CodeAttributeDescriptorParentFilterC,
+                       CodeAttributeDescriptorTypes::SC_CODE_DESCRIPTOR> {
 public:
-  explicit CodeAttributeDescriptorSetC(const d_ObjectC* owner)
-      : ChildSetC(owner, CodeAttributeDescriptorTypes::SC_CODE_DESCRIPTOR) {}
-
-protected:
-  std::unique_ptr<FilterC<CodeAttributeDescriptorC>> parentFilter() const override;
+  using ChildrenC::ChildrenC;
 };
 
 }  // namespace ODM

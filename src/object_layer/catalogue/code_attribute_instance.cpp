@@ -13,8 +13,6 @@ CodeAttributeInstanceC::CodeAttributeInstanceC(const ObjectIdC& id,
   refreshReferenceIds();  // the values may name no database
 }
 
-CodeAttributeInstanceC::~CodeAttributeInstanceC() = default;
-
 CodeAttributeInstanceC::ComplianceCheckResultT
 CodeAttributeInstanceC::checkComplianceWithDescriptor() const {
   using Types = CodeAttributeInstanceTypes;
@@ -56,7 +54,7 @@ void CodeAttributeInstanceC::listParts(PartsC& parts) {
 
 bool CodeAttributeInstanceParentFilterC::meets_condition(
     const CodeAttributeInstanceC* instance) const {
-  return requiredObject(instance).getCodeInstance() == parent_;
+  return requiredObject(instance).getCodeInstance() == getParent();
 }
 
 bool CodeAttributeInstanceSetC::FindByCodeAttributeDescriptor(
@@ -69,11 +67,6 @@ bool CodeAttributeInstanceSetC::FindByCodeAttributeDescriptor(
     }
   }
   return false;
-}
-
-std::unique_ptr<FilterC<CodeAttributeInstanceC>> CodeAttributeInstanceSetC::parentFilter() const {
-  return std::make_unique<CodeAttributeInstanceParentFilterC>(
-      d_RefC<CodeInstanceC>(d_Ref_AnyC(getOwner())));
 }
 
 }  // namespace ODM

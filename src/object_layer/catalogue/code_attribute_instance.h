@@ -16,9 +16,6 @@ public:
   /// From storage.
   CodeAttributeInstanceC(const ObjectIdC& id, const d_RefC<CodeAttributeDescriptorC>& descriptor,
                          const d_RefC<CodeInstanceC>& codeInstance, const VariantC& value);
-  CodeAttributeInstanceC(const CodeAttributeInstanceC&) = default;
-  CodeAttributeInstanceC& operator=(const CodeAttributeInstanceC&) = default;
-  ~CodeAttributeInstanceC() override;
 
   const d_RefC<CodeAttributeDescriptorC>& getCodeAttributeDescriptor() const { return descriptor_; }
   void setCodeAttributeDescriptor(const d_RefC<CodeAttributeDescriptorC>& descriptor) {
@@ -42,33 +39,24 @@ private:
 };
 
 class CodeAttributeInstanceParentFilterC
-    : public KindOfFilterC<CodeAttributeInstanceParentFilterC, CodeAttributeInstanceC, 1001> {
+    : public ParentFilterC<CodeAttributeInstanceParentFilterC, CodeAttributeInstanceC, 1001,
+                           CodeInstanceC> {
 public:
-  explicit CodeAttributeInstanceParentFilterC(const d_RefC<CodeInstanceC>& parent)
-      : parent_(parent) {}
-
-  using KindOfFilterC::meets_condition;
+  using ParentFilterC::meets_condition;
+  using ParentFilterC::ParentFilterC;
   bool meets_condition(const CodeAttributeInstanceC* instance) const override;
-
-  const d_RefC<CodeInstanceC>& getParent() const { return parent_; }
-  void setParent(const d_RefC<CodeInstanceC>& parent) { parent_ = parent; }
-
-private:
-  d_RefC<CodeInstanceC> parent_;
 };
 
 /// The attributes of a code instance.
-class CodeAttributeInstanceSetC : public ChildSetC<CodeAttributeInstanceC> {
+class CodeAttributeInstanceSetC
+    : public ChildrenC<CodeAttributeInstanceC, CodeAttributeInstanceParentFilterC,
+                       CodeAttributeInstanceTypes::SC_CODE_INSTANCE> {
 public:
-  explicit CodeAttributeInstanceSetC(const d_ObjectC* owner)
-      : ChildSetC(owner, CodeAttributeInstanceTypes::SC_CODE_INSTANCE) {}
+  using ChildrenC::ChildrenC;
 
   /// Leaves the iterator on the value of this attribute, or at its end: false.
   static bool FindByCodeAttributeDescriptor(d_IteratorC<CodeAttributeInstanceC>& iterator,
                                             const d_RefC<CodeAttributeDescriptorC>& descriptor);
-
-protected:
-  std::unique_ptr<FilterC<CodeAttributeInstanceC>> parentFilter() const override;
 };
 
 }  // namespace ODM

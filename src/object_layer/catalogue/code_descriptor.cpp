@@ -71,8 +71,6 @@ CodeDescriptorC::CodeDescriptorC(const ObjectIdC& id, IntendedUseKindT intendedU
   becomeStored(id);
 }
 
-CodeDescriptorC::~CodeDescriptorC() = default;
-
 void CodeDescriptorC::setShortCut(std::uint32_t shortCut) {
   mark_modified();
   shortCut_ = shortCut;

@@ -25,9 +25,6 @@ public:
                   const wchar_t* description, const d_RefC<CodeGroupC>& codeGroup,
                   std::uint32_t shortCut, double lastModificationTime, double lastUsageTime,
                   const DisplayAttributesC& displayAttributes, std::uint16_t status);
-  CodeDescriptorC(const CodeDescriptorC&) = default;
-  CodeDescriptorC& operator=(const CodeDescriptorC&) = default;
-  ~CodeDescriptorC() override;
 
   IntendedUseKindT getIntendedUse() const { return intendedUse_; }
   void setIntendedUse(IntendedUseKindT use) { set(intendedUse_, use); }

@@ -9,6 +9,4 @@ CodeGroupC::CodeGroupC(const ObjectIdC& id, const wchar_t* name, std::uint32_t s
   becomeStored(id);
 }
 
-CodeGroupC::~CodeGroupC() = default;
-
 }  // namespace ODM

@@ -13,9 +13,6 @@ public:
   explicit CodeGroupC(const wchar_t* name);
   /// From storage.
   CodeGroupC(const ObjectIdC& id, const wchar_t* name, std::uint32_t status);
-  CodeGroupC(const CodeGroupC&) = default;
-  CodeGroupC& operator=(const CodeGroupC&) = default;
-  ~CodeGroupC() override;
 
   const wchar_t* getName() const { return name_.wcstr(); }
   void setName(const wchar_t* name) { setText(name_, name); }

@@ -15,8 +15,6 @@ CodeInstanceC::CodeInstanceC(const ObjectIdC& id, const d_RefC<CodeDescriptorC>&
   becomeStored(id);
 }
 
-CodeInstanceC::~CodeInstanceC() = default;
-
 void CodeInstanceC::setOwner(const d_RefC<AbstractPointC>& owner) {
   setOwner(owner, CodeInstanceTypes::OT_Abstract_Point);
 }

@@ -18,9 +18,6 @@ public:
   CodeInstanceC(const ObjectIdC& id, const d_RefC<CodeDescriptorC>& descriptor,
                 const d_Ref_AnyC& owner, CodeOwnerTypeT ownerType, std::uint32_t status,
                 double lastEditTime);
-  CodeInstanceC(const CodeInstanceC&) = default;
-  CodeInstanceC& operator=(const CodeInstanceC&) = default;
-  ~CodeInstanceC() override;
 
   const d_RefC<CodeDescriptorC>& getDescriptor() const { return descriptor_; }
   void setDescriptor(const d_RefC<CodeDescriptorC>& d) { setReference(descriptor_, d); }

@@ -38,8 +38,6 @@ ControlPointPairC::ControlPointPairC(const ObjectIdC& id,
   becomeStored(id);
 }
 
-ControlPointPairC::~ControlPointPairC() = default;
-
 void ControlPointPairC::listParts(PartsC& parts) {
   parts.add(transformation_);
 }
@@ -49,12 +47,7 @@ bool CtrlPntPairStatusFilterC::meets_condition(const ControlPointPairC* pair) co
 }
 
 bool CtrlPntPairParentFilterC::meets_condition(const ControlPointPairC* pair) const {
-  return requiredObject(pair).getTransformation() == parent_;
-}
-
-std::unique_ptr<FilterC<ControlPointPairC>> ControlPointPairSetC::parentFilter() const {
-  return std::make_unique<CtrlPntPairParentFilterC>(
-      d_RefC<TransformationC>(d_Ref_AnyC(getOwner())));
+  return requiredObject(pair).getTransformation() == getParent();
 }
 
 }  // namespace ODM

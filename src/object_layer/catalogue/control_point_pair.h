@@ -52,9 +52,6 @@ public:
                     std::uint32_t status, const TransformationControlPointC& source,
                     const TransformationControlPointC& destination,
                     const CoordinatePointC& destinationResidual);
-  ControlPointPairC(const ControlPointPairC&) = default;
-  ControlPointPairC& operator=(const ControlPointPairC&) = default;
-  ~ControlPointPairC() override;
 
   const d_RefC<TransformationC>& getTransformation() const { return transformation_; }
   void setTransformation(const d_RefC<TransformationC>& t) { setReference(transformation_, t); }
@@ -89,27 +86,17 @@ public:
 };
 
 class CtrlPntPairParentFilterC
-    : public KindOfFilterC<CtrlPntPairParentFilterC, ControlPointPairC, 402> {
+    : public ParentFilterC<CtrlPntPairParentFilterC, ControlPointPairC, 402, TransformationC> {
 public:
-  explicit CtrlPntPairParentFilterC(const d_RefC<TransformationC>& parent) : parent_(parent) {}
-
-  using KindOfFilterC::meets_condition;
+  using ParentFilterC::meets_condition;
+  using ParentFilterC::ParentFilterC;
   bool meets_condition(const ControlPointPairC* pair) const override;
-
-  const d_RefC<TransformationC>& getParent() const { return parent_; }
-  void setParent(const d_RefC<TransformationC>& parent) { parent_ = parent; }
-
-private:
-  d_RefC<TransformationC> parent_;
 };
 
-class ControlPointPairSetC : public ChildSetC<ControlPointPairC> {
+class ControlPointPairSetC : public ChildrenC<ControlPointPairC, CtrlPntPairParentFilterC,
+                                              ControlPointPairTypes::SC_TRANSFORMATION> {
 public:
-  explicit ControlPointPairSetC(const d_ObjectC* owner)
-      : ChildSetC(owner, ControlPointPairTypes::SC_TRANSFORMATION) {}
-
-protected:
-  std::unique_ptr<FilterC<ControlPointPairC>> parentFilter() const override;
+  using ChildrenC::ChildrenC;
 };
 
 }  // namespace ODM

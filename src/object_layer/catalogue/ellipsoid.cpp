@@ -16,6 +16,4 @@ EllipsoidC::EllipsoidC(const ObjectIdC& id, const wchar_t* name, double semiMajo
   becomeStored(id);
 }
 
-EllipsoidC::~EllipsoidC() = default;
-
 }  // namespace ODM

@@ -15,9 +15,6 @@ public:
   /// From storage.
   EllipsoidC(const ObjectIdC& id, const wchar_t* name, double semiMajorAxis, double flattening,
              double lastModified, std::uint32_t status);
-  EllipsoidC(const EllipsoidC&) = default;
-  EllipsoidC& operator=(const EllipsoidC&) = default;
-  ~EllipsoidC() override;
 
   const wchar_t* getName() const { return name_.wcstr(); }
   void setName(const wchar_t* name) { setText(name_, name); }

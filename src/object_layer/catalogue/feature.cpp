@@ -29,8 +29,6 @@ FeatureC::FeatureC(const ObjectIdC& id, const WStringC<MAX_FEATURE_ID_SIZE>& fea
   becomeStored(id);
 }
 
-FeatureC::~FeatureC() = default;
-
 void FeatureC::setGeometry(const GeometryPtrC& geometry) {
   set(geometry_, geometry);
   geometryDatabase_ = getObjectId().getDatabase();

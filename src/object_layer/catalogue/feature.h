@@ -33,7 +33,6 @@ public:
   /// A copy shares the geometry object.
   FeatureC(const FeatureC& other) : FeatureC() { *this = other; }
   FeatureC& operator=(const FeatureC&) = default;
-  ~FeatureC() override;
 
   const wchar_t* getFeatureId() const { return featureId_.wcstr(); }
   void setFeatureId(const wchar_t* id) { setText(featureId_, id); }

@@ -20,8 +20,4 @@ FeatureDistanceSortFilterC::FeatureDistanceSortFilterC(const CoordinateReference
   raise(ERR_Not_Implemented);
 }
 
-bool FeatureApplicationFilterC::meets_condition(const FeatureC* feature) const {
-  return requiredObject(feature).getCreatorApplication().hasNumberOf(application_);
-}
-
 }  // namespace ODM

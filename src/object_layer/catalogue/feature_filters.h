@@ -114,21 +114,9 @@ private:
   CoordinatePointC referencePoint_;
 };
 
-/// Tests in memory, and looks at unique ids only: null finds the features without application.
-class FeatureApplicationFilterC : public KindOfFilterC<FeatureApplicationFilterC, FeatureC, 1208> {
+class FeatureApplicationFilterC : public CreatorFilterC<FeatureApplicationFilterC, FeatureC, 1208> {
 public:
-  FeatureApplicationFilterC() = default;
-  explicit FeatureApplicationFilterC(const d_RefC<ApplicationC>& application)
-      : application_(application) {}
-
-  using KindOfFilterC::meets_condition;
-  bool meets_condition(const FeatureC* feature) const override;
-
-  const d_RefC<ApplicationC>& getApplication() const { return application_; }
-  void setApplication(const d_RefC<ApplicationC>& application) { application_ = application; }
-
-private:
-  d_RefC<ApplicationC> application_;
+  using CreatorFilterC::CreatorFilterC;
 };
 
 }  // namespace ODM

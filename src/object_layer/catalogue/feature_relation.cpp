@@ -14,8 +14,6 @@ FeatureRelationC::FeatureRelationC(const ObjectIdC& id, const d_RefC<FeatureC>& 
   becomeStored(id);
 }
 
-FeatureRelationC::~FeatureRelationC() = default;
-
 void FeatureRelationC::listParts(PartsC& parts) {
   parts.add(parent_, child_, genericResult_);
 }

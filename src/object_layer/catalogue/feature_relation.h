@@ -17,7 +17,6 @@ public:
                    std::unique_ptr<GenericResultC> genericResult, std::uint32_t rolesOfChild);
   FeatureRelationC(const FeatureRelationC& other) : FeatureRelationC() { *this = other; }
   FeatureRelationC& operator=(const FeatureRelationC&) = default;
-  ~FeatureRelationC() override;
 
   const d_RefC<FeatureC>& getParentFeature() const { return parent_; }
   void setParentFeature(const d_RefC<FeatureC>& parent) { setReference(parent_, parent); }

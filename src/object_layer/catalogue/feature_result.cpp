@@ -16,14 +16,8 @@ FeatureResultC::FeatureResultC(const ObjectIdC& id, const char* roleName,
   becomeStored(id);
 }
 
-FeatureResultC::~FeatureResultC() = default;
-
 void FeatureResultC::listParts(PartsC& parts) {
   parts.add(feature_, application_, data_);
-}
-
-std::unique_ptr<FilterC<FeatureResultC>> FeatureResultSetC::parentFilter() const {
-  return std::make_unique<FeatureResParentFilterC>(d_RefC<ApplicationC>(d_Ref_AnyC(getOwner())));
 }
 
 }  // namespace ODM

@@ -21,7 +21,6 @@ public:
                  double timeStamp);
   FeatureResultC(const FeatureResultC& other) : FeatureResultC() { *this = other; }
   FeatureResultC& operator=(const FeatureResultC&) = default;
-  ~FeatureResultC() override;
 
   const char* getRoleName() const { return roleName_.c_str(); }
   void setRoleName(const char* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }
@@ -76,25 +75,16 @@ public:
 };
 
 class FeatureResParentFilterC
-    : public KindOfFilterC<FeatureResParentFilterC, FeatureResultC, 1403> {
+    : public ParentFilterC<FeatureResParentFilterC, FeatureResultC, 1403, ApplicationC> {
 public:
-  explicit FeatureResParentFilterC(const d_RefC<ApplicationC>& parent) : parent_(parent) {}
-
-  const d_RefC<ApplicationC>& getParent() const { return parent_; }
-  void setParent(const d_RefC<ApplicationC>& parent) { parent_ = parent; }
-
-private:
-  d_RefC<ApplicationC> parent_;
+  using ParentFilterC::ParentFilterC;
 };
 
 /// The feature results of an application, in the order of their roles.
-class FeatureResultSetC : public ChildSetC<FeatureResultC> {
+class FeatureResultSetC : public ChildrenC<FeatureResultC, FeatureResParentFilterC,
+                                           FeatureResultTypes::SC_APPLICATION_ROLE> {
 public:
-  explicit FeatureResultSetC(const d_ObjectC* owner)
-      : ChildSetC(owner, FeatureResultTypes::SC_APPLICATION_ROLE) {}
-
-protected:
-  std::unique_ptr<FilterC<FeatureResultC>> parentFilter() const override;
+  using ChildrenC::ChildrenC;
 };
 
 }  // namespace ODM

@@ -18,6 +18,4 @@ GeoidModelC::GeoidModelC(const ObjectIdC& id, const wchar_t* name, const char* f
   becomeStored(id);
 }
 
-GeoidModelC::~GeoidModelC() = default;
-
 }  // namespace ODM

@@ -20,9 +20,6 @@ public:
   /// From storage. A file name that is too long is cut.
   GeoidModelC(const ObjectIdC& id, const wchar_t* name, const char* fileName,
               CoordSystemKindT systemKind, GeodeticDatumKindT datumKind, double lastModified);
-  GeoidModelC(const GeoidModelC&) = default;
-  GeoidModelC& operator=(const GeoidModelC&) = default;
-  ~GeoidModelC() override;
 
   const wchar_t* getName() const { return name_.wcstr(); }
   void setName(const wchar_t* name) { setText(name_, name); }

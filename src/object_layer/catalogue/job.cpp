@@ -13,8 +13,6 @@ JobC::JobC(const ObjectIdC& id, const HeaderT& header) : header_(header) {
   becomeStored(id);
 }
 
-JobC::~JobC() = default;
-
 void JobC::setName(const wchar_t* name) {
   if (!name || *name == L'\0') {
     raise(ERR_Invalid_Object_Name);

@@ -63,9 +63,6 @@ public:
   JobC();
   /// From storage.
   JobC(const ObjectIdC& id, const HeaderT& header);
-  JobC(const JobC&) = default;
-  JobC& operator=(const JobC&) = default;
-  ~JobC() override;
 
   const wchar_t* getName() const { return header_.name.wcstr(); }
   void setName(const wchar_t* name);  // ERR_Invalid_Object_Name for an empty one

@@ -11,8 +11,6 @@ JobAttachmentC::JobAttachmentC(const ObjectIdC& id, KindT kind, const wchar_t* i
   becomeStored(id);
 }
 
-JobAttachmentC::~JobAttachmentC() = default;
-
 void JobAttachmentC::setGenericResult(GenericResultC* result) {
   if (result != genericResult_.peek()) {
     genericResult_.set(result);

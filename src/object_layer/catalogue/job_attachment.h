@@ -20,7 +20,6 @@ public:
                  std::unique_ptr<GenericResultC> genericResult);
   JobAttachmentC(const JobAttachmentC& other) : JobAttachmentC() { *this = other; }
   JobAttachmentC& operator=(const JobAttachmentC&) = default;
-  ~JobAttachmentC() override;
 
   KindT getKind() const { return kind_; }
   void setKind(KindT kind) { set(kind_, kind); }

@@ -15,7 +15,7 @@ namespace {
 template <class T, class Visit>
 void forEachStored(d_DatabaseC& database, const Visit& visit) {
   d_IteratorC<T> iterator;
-  d_ExtentC<T>(&database, true).setup_iterator(nullptr, iterator);
+  d_ExtentC<T>(&database).setup_iterator(nullptr, iterator);
   for (d_RefC<T> object; iterator.next(object);) {
     visit(*object.ptr());
   }

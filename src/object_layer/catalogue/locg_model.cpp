@@ -18,6 +18,4 @@ LOCGModelC::LOCGModelC(const ObjectIdC& id, const wchar_t* name, const char* fil
   becomeStored(id);
 }
 
-LOCGModelC::~LOCGModelC() = default;
-
 }  // namespace ODM

@@ -19,9 +19,6 @@ public:
   /// From storage. File names that are too long are cut.
   LOCGModelC(const ObjectIdC& id, const wchar_t* name, const char* fileName,
              const char* originalFileName, LOCGModelKindT modelKind, double lastModified);
-  LOCGModelC(const LOCGModelC&) = default;
-  LOCGModelC& operator=(const LOCGModelC&) = default;
-  ~LOCGModelC() override;
 
   const wchar_t* getName() const { return name_.wcstr(); }
   void setName(const wchar_t* name) { setText(name_, name); }

@@ -12,6 +12,4 @@ ProjectionC::ProjectionC(const ObjectIdC& id, const wchar_t* name, double modifi
   becomeStored(id);
 }
 
-ProjectionC::~ProjectionC() = default;
-
 }  // namespace ODM

@@ -55,9 +55,6 @@ public:
   /// From storage.
   ProjectionC(const ObjectIdC& id, const wchar_t* name, double modificationTime,
               std::uint32_t status, const ProjectionParamC* parameters);
-  ProjectionC(const ProjectionC&) = default;
-  ProjectionC& operator=(const ProjectionC&) = default;
-  ~ProjectionC() override;
 
   ProjectionKindT getProjectionKind() const { return getParameters()->getKind(); }
   /// The projection's own.

@@ -15,8 +15,6 @@ RoadStationingC::RoadStationingC(const ObjectIdC& id, const d_RefC<FeatureC>& ce
   becomeStored(id);
 }
 
-RoadStationingC::~RoadStationingC() = default;
-
 void RoadStationingC::listParts(PartsC& parts) {
   parts.add(centerline_, polyline_);
 }
@@ -30,8 +28,6 @@ RoadStationEquationC::RoadStationEquationC(const ObjectIdC& id, const d_RefC<Fea
       stationAhead_(stationAhead) {
   becomeStored(id);
 }
-
-RoadStationEquationC::~RoadStationEquationC() = default;
 
 void RoadStationEquationC::listParts(PartsC& parts) {
   parts.add(centerline_);
@@ -48,8 +44,6 @@ RoadSuperElevationC::RoadSuperElevationC(const ObjectIdC& id, const d_RefC<Featu
   becomeStored(id);
 }
 
-RoadSuperElevationC::~RoadSuperElevationC() = default;
-
 void RoadSuperElevationC::listParts(PartsC& parts) {
   parts.add(feature_);
 }
@@ -62,8 +56,6 @@ RoadPathStationC::RoadPathStationC(const ObjectIdC& id, const d_RefC<FeatureC>& 
       endStation_(endStation) {
   becomeStored(id);
 }
-
-RoadPathStationC::~RoadPathStationC() = default;
 
 void RoadPathStationC::listParts(PartsC& parts) {
   parts.add(feature_);

@@ -14,9 +14,6 @@ public:
   RoadStationingC(const ObjectIdC& id, const d_RefC<FeatureC>& centerline,
                   const d_RefC<FeatureC>& polyline, std::uint32_t segmentNum,
                   std::uint16_t stationScopeId, std::int32_t stationFrom, std::int32_t stationTo);
-  RoadStationingC(const RoadStationingC&) = default;
-  RoadStationingC& operator=(const RoadStationingC&) = default;
-  ~RoadStationingC() override;
 
   const d_RefC<FeatureC>& getCenterline() const { return centerline_; }
   void setCenterline(const d_RefC<FeatureC>& feature) { setReference(centerline_, feature); }
@@ -50,9 +47,6 @@ public:
   RoadStationEquationC(const ObjectIdC& id, const d_RefC<FeatureC>& centerline,
                        std::uint16_t stationScopeId, std::int32_t stationBack,
                        std::int32_t stationAhead);
-  RoadStationEquationC(const RoadStationEquationC&) = default;
-  RoadStationEquationC& operator=(const RoadStationEquationC&) = default;
-  ~RoadStationEquationC() override;
 
   const d_RefC<FeatureC>& getCenterline() const { return centerline_; }
   void setCenterline(const d_RefC<FeatureC>& feature) { setReference(centerline_, feature); }
@@ -79,9 +73,6 @@ public:
   /// From storage.
   RoadSuperElevationC(const ObjectIdC& id, const d_RefC<FeatureC>& feature, double station,
                       double superElevation, double shiftRight, double shiftHeight);
-  RoadSuperElevationC(const RoadSuperElevationC&) = default;
-  RoadSuperElevationC& operator=(const RoadSuperElevationC&) = default;
-  ~RoadSuperElevationC() override;
 
   const d_RefC<FeatureC>& getFeature() const { return feature_; }
   void setFeature(const d_RefC<FeatureC>& feature) { setReference(feature_, feature); }
@@ -111,9 +102,6 @@ public:
   /// From storage.
   RoadPathStationC(const ObjectIdC& id, const d_RefC<FeatureC>& feature, std::uint32_t pathIndex,
                    double startStation, double endStation);
-  RoadPathStationC(const RoadPathStationC&) = default;
-  RoadPathStationC& operator=(const RoadPathStationC&) = default;
-  ~RoadPathStationC() override;
 
   const d_RefC<FeatureC>& getFeature() const { return feature_; }
   void setFeature(const d_RefC<FeatureC>& feature) { setReference(feature_, feature); }

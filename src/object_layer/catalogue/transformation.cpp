@@ -19,8 +19,6 @@ TransformationC::TransformationC(const ObjectIdC& id, const wchar_t* name, doubl
   becomeStored(id);
 }
 
-TransformationC::~TransformationC() = default;
-
 void TransformationC::checkParameters(const TransformationParamC* parameters) const {
   const auto* const hybrid = dynamic_cast<const Hybrid3dTrfParamC*>(parameters);
   if (!hybrid) {

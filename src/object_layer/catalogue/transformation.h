@@ -67,9 +67,6 @@ public:
   /// From storage.
   TransformationC(const ObjectIdC& id, const wchar_t* name, double modificationTime,
                   std::uint32_t status, const TransformationParamC* parameters);
-  TransformationC(const TransformationC&) = default;
-  TransformationC& operator=(const TransformationC&) = default;
-  ~TransformationC() override;
 
   TransformationKindT getTransformationKind() const { return getParameters()->getKind(); }
   /// The transformation's own.

@@ -23,8 +23,6 @@ TransformationSetC::TransformationSetC(const ObjectIdC& id, KindT kind,
   becomeStored(id);
 }
 
-TransformationSetC::~TransformationSetC() = default;
-
 void TransformationSetC::listParts(PartsC& parts) {
   parts.add(parts_.referenceEllipsoid, parts_.geoidModel, parts_.locgModel, parts_.projection,
             parts_.datumTransformation, parts_.projectedTransformation, parts_.localTransformation);

@@ -32,9 +32,6 @@ public:
   TransformationSetC(const ObjectIdC& id, KindT kind, const ComponentsT& components,
                      const wchar_t* name, std::uint32_t status, GeodeticDatumKindT targetDatum,
                      double modificationTime, ResidualDistributionKindT residualDistributionKind);
-  TransformationSetC(const TransformationSetC&) = default;
-  TransformationSetC& operator=(const TransformationSetC&) = default;
-  ~TransformationSetC() override;
 
   KindT getKind() const { return kind_; }
   void setKind(KindT kind) { set(kind_, kind); }

@@ -109,7 +109,7 @@ bool d_Iterator_Ref_BaseC::takeNext(d_Ref_AnyC& reference) {
   return true;
 }
 
-d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, bool, DomainClassIDEnumT classId)
+d_Extent_BaseC::d_Extent_BaseC(d_DatabaseC* database, DomainClassIDEnumT classId)
     : classId_(classId) {
   if (!database) {
     raise(ERR_Null_Pointer);

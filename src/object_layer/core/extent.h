@@ -48,7 +48,7 @@ public:
   d_Iterator_Ref_BaseC() = default;
   /// ERR_Null_Pointer for a source without storage iterator.
   d_Iterator_Ref_BaseC(const d_Iterator_Ref_BaseC& other);
-  virtual d_Iterator_Ref_BaseC& operator=(const d_Iterator_Ref_BaseC& other);
+  d_Iterator_Ref_BaseC& operator=(const d_Iterator_Ref_BaseC& other);
 
   virtual void reset(bool fromEnd = false);
   virtual bool not_done() const;
@@ -94,9 +94,8 @@ public:
 class d_Extent_BaseC : public API::ImplObjectC {
 public:
   /// ERR_Null_Pointer without database, ERR_Not_Connected when it is not open, ERR_Unknown_Class
-  /// and ERR_Invalid_Extent for a class that the storage does not know, or has no extent for. The
-  /// flag means nothing.
-  d_Extent_BaseC(d_DatabaseC* database, bool flag, DomainClassIDEnumT classId);
+  /// and ERR_Invalid_Extent for a class that the storage does not know, or has no extent for.
+  d_Extent_BaseC(d_DatabaseC* database, DomainClassIDEnumT classId);
   d_Extent_BaseC(const d_Extent_BaseC& other);
   d_Extent_BaseC& operator=(const d_Extent_BaseC& other);
 
@@ -129,8 +128,7 @@ private:
 template <class T>
 class d_ExtentC : public d_Extent_BaseC {
 public:
-  explicit d_ExtentC(d_DatabaseC* database, bool flag = false)
-      : d_Extent_BaseC(database, flag, ClassTraits<T>::id) {}
+  explicit d_ExtentC(d_DatabaseC* database) : d_Extent_BaseC(database, ClassTraits<T>::id) {}
   API::BaseC* GetApiBase() const override {
     return apiHandle(*this, HandleRole::extent, ClassTraits<T>::id);
   }

@@ -17,7 +17,9 @@ void AnyFilterC::checkObjectClass(const d_ObjectC* object, DomainClassIDEnumT cl
 
 // The destructor runs when a filter can't be copied: the object is complete by then.
 AnyFilterListC::AnyFilterListC(const AnyFilterListC& other) : AnyFilterListC(other.owns_) {
-  take(other);
+  for (AnyFilterC* filter : other.filters_) {
+    appendFilter(filter);
+  }
 }
 
 AnyFilterListC& AnyFilterListC::operator=(const AnyFilterListC& other) {
@@ -42,12 +44,6 @@ AnyFilterListC::~AnyFilterListC() {
 
 API::BaseC* AnyFilterListC::GetApiBase() const {
   return apiHandle(*this, HandleRole::filterList);
-}
-
-void AnyFilterListC::take(const AnyFilterListC& other) {
-  for (AnyFilterC* filter : other.filters_) {
-    appendFilter(filter);
-  }
 }
 
 void AnyFilterListC::appendFilter(AnyFilterC* filter) {

@@ -5,6 +5,7 @@
 #include <surveyjob/types.h>
 #include <surveyjob/values.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "object_layer/core/handles.h"
@@ -22,27 +23,27 @@ public:
   virtual AnyFilterC* clone() const = 0;
   /// The filters of a list in their order; null for a single filter.
   virtual const Filters* getFilters() const { return nullptr; }
+  /// Whether a query with this filter can be sorted by place.
+  virtual bool allowsSpatialSort() const { return false; }
 
   /// The kind of filter: the base number of its class for a list, a number above it for others.
   FilterTypeEnumT getFilterType() const { return filterType_; }
-  bool isFilterList() const { return isFilterList_; }
+  bool isFilterList() const { return getFilters() != nullptr; }
 
   static void checkObjectClass(const d_ObjectC* object, DomainClassIDEnumT classId);
 
 protected:
-  explicit AnyFilterC(FilterTypeEnumT filterType, bool isList = false)
-      : filterType_(filterType), isFilterList_(isList) {}
+  explicit AnyFilterC(FilterTypeEnumT filterType) : filterType_(filterType) {}
 
 private:
   FilterTypeEnumT filterType_;
-  bool isFilterList_;
 };
 
 /// Holds when all of its filters hold; so an empty list admits every object.
 class AnyFilterListC : public AnyFilterC {
 public:
   /// An owning list keeps clones, another one the caller's filters.
-  explicit AnyFilterListC(bool ownsFilters = false) : AnyFilterC(0, true), owns_(ownsFilters) {}
+  explicit AnyFilterListC(bool ownsFilters = false) : AnyFilterC(0), owns_(ownsFilters) {}
   AnyFilterListC(const AnyFilterListC& other);
   AnyFilterListC& operator=(const AnyFilterListC& other);
   ~AnyFilterListC() override;
@@ -59,8 +60,6 @@ public:
   AnyFilterC* getNextFilter();
 
 private:
-  void take(const AnyFilterListC& other);
-
   Filters filters_;
   std::size_t cursor_ = 0;  // the filter that getNextFilter gives; 0 before the first one
   bool owns_;
@@ -76,8 +75,6 @@ public:
   }
   virtual bool meets_condition(const T* object) const = 0;
   FilterC* clone() const override = 0;
-  /// Whether a query with this filter can be sorted by place.
-  virtual bool allowsSpatialSort() const { return false; }
 
 protected:
   using AnyFilterC::AnyFilterC;
@@ -88,7 +85,7 @@ protected:
 template <class T, FilterTypeEnumT E = ClassTraits<T>::filterBase>
 class FilterListC : public FilterC<T> {
 public:
-  explicit FilterListC(bool ownsFilters = false) : FilterC<T>(E, true), list_(ownsFilters) {}
+  explicit FilterListC(bool ownsFilters = false) : FilterC<T>(E), list_(ownsFilters) {}
   API::BaseC* GetApiBase() const override {
     return apiHandle(*this, HandleRole::filterList, ClassTraits<T>::id);
   }
@@ -104,12 +101,7 @@ public:
   }
   const AnyFilterC::Filters* getFilters() const override { return list_.getFilters(); }
   bool allowsSpatialSort() const override {
-    for (const AnyFilterC* filter : *getFilters()) {
-      if (static_cast<const FilterC<T>*>(filter)->allowsSpatialSort()) {
-        return true;
-      }
-    }
-    return false;
+    return std::ranges::any_of(*getFilters(), &AnyFilterC::allowsSpatialSort);
   }
 
   /// Takes the filters of another list one by one, up to the first clash. ERR_Null_Reference for

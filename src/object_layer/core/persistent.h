@@ -209,6 +209,39 @@ private:
   std::uint32_t negative_;
 };
 
+/// By the creator application. Looks at unique ids only: null finds the objects without one.
+template <class Filter, class T, FilterTypeEnumT kind>
+class CreatorFilterC : public KindOfFilterC<Filter, T, kind> {
+public:
+  explicit CreatorFilterC(const d_RefC<ApplicationC>& application = {})
+      : application_(application) {}
+
+  using KindOfFilterC<Filter, T, kind>::meets_condition;
+  bool meets_condition(const T* object) const override {
+    return requiredObject(object).getCreatorApplication().hasNumberOf(application_);
+  }
+
+  const d_RefC<ApplicationC>& getApplication() const { return application_; }
+  void setApplication(const d_RefC<ApplicationC>& application) { application_ = application; }
+
+private:
+  d_RefC<ApplicationC> application_;
+};
+
+/// By the parent.
+template <class Filter, class T, FilterTypeEnumT kind, class Parent>
+class ParentFilterC : public KindOfFilterC<Filter, T, kind> {
+public:
+  /// ERR_Wrong_Type for a reference to an object of another class.
+  explicit ParentFilterC(const d_Ref_AnyC& parent) : parent_(parent) {}
+
+  const d_RefC<Parent>& getParent() const { return parent_; }
+  void setParent(const d_Ref_AnyC& parent) { parent_ = d_RefC<Parent>(parent); }
+
+private:
+  d_RefC<Parent> parent_;
+};
+
 // ---- Children
 
 /// The children of an object that are of class T. The class says which filter finds them.
@@ -273,6 +306,18 @@ private:
   }
 
   SortCriterionC<T> order_;
+};
+
+/// A set whose filter needs to know the owner only.
+template <class T, class ParentFilter, std::uint32_t criterion>
+class ChildrenC : public ChildSetC<T> {
+public:
+  explicit ChildrenC(const d_ObjectC* owner) : ChildSetC<T>(owner, criterion) {}
+
+protected:
+  std::unique_ptr<FilterC<T>> parentFilter() const override {
+    return std::make_unique<ParentFilter>(d_Ref_AnyC(this->getOwner()));
+  }
 };
 
 /// An object's own set of children, made on the first request: the class of the object need not

@@ -13,8 +13,6 @@ AbstractPointC::AbstractPointC(const ObjectIdC& id, const WStringC<MAX_POINT_ID_
   becomeStored(id);
 }
 
-AbstractPointC::~AbstractPointC() = default;
-
 const CodeInstanceSetC& AbstractPointC::getCodeInstanceSet() const {
   return codeInstances_.get(this, CodeInstanceTypes::OT_Abstract_Point);
 }

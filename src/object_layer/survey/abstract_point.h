@@ -19,9 +19,6 @@ public:
   /// From storage.
   AbstractPointC(const ObjectIdC& id, const WStringC<MAX_POINT_ID_SIZE>& pointId,
                  std::uint32_t status);
-  AbstractPointC(const AbstractPointC&) = default;
-  AbstractPointC& operator=(const AbstractPointC&) = default;
-  ~AbstractPointC() override;
 
   const wchar_t* getPointId() const { return pointId_.wcstr(); }
   void setPointId(const wchar_t* pointId) { setText(pointId_, pointId); }

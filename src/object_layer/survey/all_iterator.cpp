@@ -40,8 +40,6 @@ AllIteratorC& AllIteratorC::operator=(const AllIteratorC& other) {
   return *this;
 }
 
-AllIteratorC::~AllIteratorC() = default;
-
 API::BaseC* AllIteratorC::GetApiBase() const {
   return apiHandle(*this, HandleRole::allIterator);
 }

@@ -20,7 +20,6 @@ public:
   /// These take over the place of the other walk. ERR_Null_Pointer for one that was never started.
   AllIteratorC(const AllIteratorC& other);
   AllIteratorC& operator=(const AllIteratorC& other);
-  ~AllIteratorC() override;
   API::BaseC* GetApiBase() const override;
 
   /// To start a walk, in this order; the exclude mask stays from one walk to the next.

@@ -61,8 +61,6 @@ ApplicationC::ApplicationC(const ObjectIdC& id, const WStringC<MAX_APPL_ID_SIZE>
   becomeStored(id);
 }
 
-ApplicationC::~ApplicationC() = default;
-
 void ApplicationC::setApplType(std::uint32_t type) {
   const bool isFixed = type_ != 0 && type_ < firstFreeType;
   if (isFixed || type < firstFreeType) {

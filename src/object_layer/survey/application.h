@@ -31,7 +31,6 @@ public:
                const d_RefC<ZNTInstrumentSetupC>& instrumentSetup);
   ApplicationC(const ApplicationC& other) : ApplicationC() { *this = other; }
   ApplicationC& operator=(const ApplicationC&) = default;
-  ~ApplicationC() override;
 
   const wchar_t* getApplId() const { return applId_.wcstr(); }
   void setApplId(const wchar_t* id) { setText(applId_, id); }

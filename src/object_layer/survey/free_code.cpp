@@ -10,18 +10,12 @@ FreeCodeC::FreeCodeC(const ObjectIdC& id, double timeStamp,
   becomeStored(id);
 }
 
-FreeCodeC::~FreeCodeC() = default;
-
 const CodeInstanceSetC& FreeCodeC::getCodeInstanceSet() const {
   return codeInstances_.get(this, CodeInstanceTypes::OT_Free_Code);
 }
 
 void FreeCodeC::listParts(PartsC& parts) {
   parts.add(creatorApplication_);
-}
-
-bool FreeCodeApplicationFilterC::meets_condition(const FreeCodeC* code) const {
-  return requiredObject(code).getCreatorApplication().hasNumberOf(application_);
 }
 
 }  // namespace ODM

@@ -12,9 +12,6 @@ public:
   FreeCodeC() = default;
   /// From storage.
   FreeCodeC(const ObjectIdC& id, double timeStamp, const d_RefC<ApplicationC>& creatorApplication);
-  FreeCodeC(const FreeCodeC&) = default;
-  FreeCodeC& operator=(const FreeCodeC&) = default;
-  ~FreeCodeC() override;
 
   double getTimeStamp() const { return timeStamp_; }
   void setTimeStamp(double timeStamp) { set(timeStamp_, timeStamp); }
@@ -32,20 +29,10 @@ private:
   OwnSetC<CodeInstanceSetC> codeInstances_;
 };
 
-/// Tests in memory, and looks at unique ids only: null finds the codes without application.
 class FreeCodeApplicationFilterC
-    : public KindOfFilterC<FreeCodeApplicationFilterC, FreeCodeC, 1102> {
+    : public CreatorFilterC<FreeCodeApplicationFilterC, FreeCodeC, 1102> {
 public:
-  explicit FreeCodeApplicationFilterC(const d_RefC<ApplicationC>& application)
-      : application_(application) {}
-
-  using KindOfFilterC::meets_condition;
-  bool meets_condition(const FreeCodeC* code) const override;
-
-  const d_RefC<ApplicationC>& getApplication() const { return application_; }
-
-private:
-  d_RefC<ApplicationC> application_;
+  using CreatorFilterC::CreatorFilterC;
 };
 
 }  // namespace ODM

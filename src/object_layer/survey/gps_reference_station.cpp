@@ -23,8 +23,6 @@ GpsReferenceStationC::GpsReferenceStationC(
   becomeStored(id);
 }
 
-GpsReferenceStationC::~GpsReferenceStationC() = default;
-
 void GpsReferenceStationC::getStationData(SDI::GPSRefStationDataImplC& data) const {
   data.referenceId = referenceId_;
   data.positionType = static_cast<std::uint8_t>(positionType_);

@@ -20,9 +20,6 @@ public:
                        std::uint8_t antennaType, std::uint8_t antennaMeasType, std::uint8_t status,
                        ReferencePositionTypeT measuringPoint,
                        const d_RefC<TechnicalPointC>& stationPoint);
-  GpsReferenceStationC(const GpsReferenceStationC&) = default;
-  GpsReferenceStationC& operator=(const GpsReferenceStationC&) = default;
-  ~GpsReferenceStationC() override;
 
   std::uint16_t getReferenceId() const { return referenceId_; }
   void setReferenceId(std::uint16_t id) { set(referenceId_, id); }

@@ -8,6 +8,4 @@ InstrumentInfoC::InstrumentInfoC(const ObjectIdC& id, const InstrumentInfoDataC&
   becomeStored(id);
 }
 
-InstrumentInfoC::~InstrumentInfoC() = default;
-
 }  // namespace ODM

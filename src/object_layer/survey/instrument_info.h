@@ -12,9 +12,6 @@ public:
   InstrumentInfoC() = default;
   /// From storage.
   InstrumentInfoC(const ObjectIdC& id, const InstrumentInfoDataC& data, InstrumentGroupKindT group);
-  InstrumentInfoC(const InstrumentInfoC&) = default;
-  InstrumentInfoC& operator=(const InstrumentInfoC&) = default;
-  ~InstrumentInfoC() override;
 
   const InstrumentInfoDataC& getInstrumentInfoData() const { return data_; }
   void setInstrumentInfoData(const InstrumentInfoDataC& data) { set(data_, data); }

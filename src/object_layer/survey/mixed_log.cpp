@@ -33,8 +33,6 @@ MixedLogIteratorC& MixedLogIteratorC::operator=(const MixedLogIteratorC& other) 
   return *this;
 }
 
-MixedLogIteratorC::~MixedLogIteratorC() = default;
-
 API::BaseC* MixedLogIteratorC::GetApiBase() const {
   return apiHandle(*this, HandleRole::mixedLogIterator);
 }

@@ -16,7 +16,6 @@ public:
   /// started.
   MixedLogIteratorC(const MixedLogIteratorC& other);
   MixedLogIteratorC& operator=(const MixedLogIteratorC& other);
-  ~MixedLogIteratorC() override;
   API::BaseC* GetApiBase() const override;
 
   /// To set a log up, in this order; ERR_Invalid_Connection for null.

@@ -33,14 +33,8 @@ PointResultC& PointResultC::operator=(const PointResultC& other) {
   return *this;
 }
 
-PointResultC::~PointResultC() = default;
-
 void PointResultC::listParts(PartsC& parts) {
   parts.add(technicalPoint_, application_, data_);
-}
-
-std::unique_ptr<FilterC<PointResultC>> PointResultSetC::parentFilter() const {
-  return std::make_unique<PointResParentFilterC>(d_RefC<ApplicationC>(d_Ref_AnyC(getOwner())));
 }
 
 }  // namespace ODM

@@ -22,7 +22,6 @@ public:
   PointResultC(const PointResultC& other) : PointResultC() { *this = other; }
   /// Marks a result that has generic data. A stored one drops references into other databases.
   PointResultC& operator=(const PointResultC& other);
-  ~PointResultC() override;
 
   const char* getRoleName() const { return roleName_.c_str(); }
   void setRoleName(const char* name) { setText(roleName_, name, MAX_ROLE_ID_SIZE); }
@@ -73,25 +72,17 @@ public:
       : MaskFilterC(positiveMask, negativeMask) {}
 };
 
-class PointResParentFilterC : public KindOfFilterC<PointResParentFilterC, PointResultC, 203> {
+class PointResParentFilterC
+    : public ParentFilterC<PointResParentFilterC, PointResultC, 203, ApplicationC> {
 public:
-  explicit PointResParentFilterC(const d_RefC<ApplicationC>& parent) : parent_(parent) {}
-
-  const d_RefC<ApplicationC>& getParent() const { return parent_; }
-  void setParent(const d_RefC<ApplicationC>& parent) { parent_ = parent; }
-
-private:
-  d_RefC<ApplicationC> parent_;
+  using ParentFilterC::ParentFilterC;
 };
 
 /// The point results of an application, in the order of their roles.
-class PointResultSetC : public ChildSetC<PointResultC> {
+class PointResultSetC
+    : public ChildrenC<PointResultC, PointResParentFilterC, PointResultTypes::SC_APPLICATION_ROLE> {
 public:
-  explicit PointResultSetC(const d_ObjectC* owner)
-      : ChildSetC(owner, PointResultTypes::SC_APPLICATION_ROLE) {}
-
-protected:
-  std::unique_ptr<FilterC<PointResultC>> parentFilter() const override;
+  using ChildrenC::ChildrenC;
 };
 
 }  // namespace ODM

@@ -85,8 +85,6 @@ TechnicalPointC& TechnicalPointC::operator=(const TechnicalPointC& other) {
   return *this;
 }
 
-TechnicalPointC::~TechnicalPointC() = default;
-
 void TechnicalPointC::setAbstractPoint(const d_RefC<AbstractPointC>& abstractPoint) {
   checkDatabase(abstractPoint);
   mark_modified();

@@ -23,7 +23,6 @@ public:
   /// Marks the point: it may move to another abstract point. ERR_Foreign_Reference when that is in
   /// another database; a creator application there is dropped.
   TechnicalPointC& operator=(const TechnicalPointC& other);
-  ~TechnicalPointC() override;
 
   const d_RefC<AbstractPointC>& getAbstractPoint() const { return abstractPoint_; }
   void setAbstractPoint(const d_RefC<AbstractPointC>& abstractPoint);

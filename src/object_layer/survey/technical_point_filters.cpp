@@ -31,10 +31,6 @@ bool TechPointCoordinateSystemFilterC::meets_condition(const TechnicalPointC* po
          (ignoreSystemKind_ || system.systemKind == system_.systemKind);
 }
 
-bool TechPointApplicationFilterC::meets_condition(const TechnicalPointC* point) const {
-  return requiredObject(point).getCreatorApplication().hasNumberOf(application_);
-}
-
 bool TechPointRectangleFilterC::meets_condition(const TechnicalPointC* point) const {
   const PositionC& position = requiredObject(point).getPosition();
   if (count_ == 0) {

@@ -120,23 +120,10 @@ private:
   double end_ = 1.7e308;
 };
 
-/// By the creator application. Tests in memory, and looks at unique ids only: null finds the points
-/// without one.
 class TechPointApplicationFilterC
-    : public KindOfFilterC<TechPointApplicationFilterC, TechnicalPointC, 8> {
+    : public CreatorFilterC<TechPointApplicationFilterC, TechnicalPointC, 8> {
 public:
-  TechPointApplicationFilterC() = default;
-  explicit TechPointApplicationFilterC(const d_RefC<ApplicationC>& application)
-      : application_(application) {}
-
-  using KindOfFilterC::meets_condition;
-  bool meets_condition(const TechnicalPointC* point) const override;
-
-  const d_RefC<ApplicationC>& getApplication() const { return application_; }
-  void setApplication(const d_RefC<ApplicationC>& application) { application_ = application; }
-
-private:
-  d_RefC<ApplicationC> application_;
+  using CreatorFilterC::CreatorFilterC;
 };
 
 class TechPointCodeGroupFilterC

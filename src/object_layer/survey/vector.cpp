@@ -41,8 +41,6 @@ VectorC::VectorC(const ObjectIdC& id, const wchar_t* vectorId,
   becomeStored(id);
 }
 
-VectorC::~VectorC() = default;
-
 bool VectorC::isEqual(const VectorC& other, bool compareReferences) const {
   return horizDistMode_ == other.horizDistMode_ && slopeDefKind_ == other.slopeDefKind_ &&
          (!compareReferences || (basePoint_ == other.basePoint_ && endPoint_ == other.endPoint_)) &&

@@ -20,9 +20,6 @@ public:
           double horizDistance, const BearingC& bearing, SlopeDefinitionKindT slopeDefKind,
           float percentage, float h, float v, double heightDiff, double slopeAngle,
           double timeStamp);
-  VectorC(const VectorC&) = default;
-  VectorC& operator=(const VectorC&) = default;
-  ~VectorC() override;
 
   const wchar_t* getVectorId() const { return vectorId_.wcstr(); }
   void setVectorId(const wchar_t* id) { setText(vectorId_, id); }

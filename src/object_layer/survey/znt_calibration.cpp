@@ -8,8 +8,6 @@ ZNTCalibrationC::ZNTCalibrationC(const ObjectIdC& id, const ZNTCalibrationDataC&
   becomeStored(id);
 }
 
-ZNTCalibrationC::~ZNTCalibrationC() = default;
-
 void ZNTCalibrationC::listParts(PartsC& parts) {
   parts.add(instrument_);
 }

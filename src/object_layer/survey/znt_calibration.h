@@ -11,9 +11,6 @@ public:
   /// From storage.
   ZNTCalibrationC(const ObjectIdC& id, const ZNTCalibrationDataC& data,
                   const d_RefC<InstrumentInfoC>& instrument);
-  ZNTCalibrationC(const ZNTCalibrationC&) = default;
-  ZNTCalibrationC& operator=(const ZNTCalibrationC&) = default;
-  ~ZNTCalibrationC() override;
 
   const ZNTCalibrationDataC& getZNTCalibrationData() const { return data_; }
   void setZNTCalibrationData(const ZNTCalibrationDataC& data) { set(data_, data); }

@@ -8,6 +8,4 @@ ZNTCorrectionC::ZNTCorrectionC(const ObjectIdC& id, const ZNTCorrectionDataC& da
   becomeStored(id);
 }
 
-ZNTCorrectionC::~ZNTCorrectionC() = default;
-
 }  // namespace ODM

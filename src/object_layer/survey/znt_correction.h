@@ -10,9 +10,6 @@ public:
   ZNTCorrectionC() = default;
   /// From storage.
   ZNTCorrectionC(const ObjectIdC& id, const ZNTCorrectionDataC& data, double modificationTime);
-  ZNTCorrectionC(const ZNTCorrectionC&) = default;
-  ZNTCorrectionC& operator=(const ZNTCorrectionC&) = default;
-  ~ZNTCorrectionC() override;
 
   const ZNTCorrectionDataC& getZNTCorrectionData() const { return data_; }
   void setZNTCorrectionData(const ZNTCorrectionDataC& data) { set(data_, data); }

@@ -17,8 +17,6 @@ ZNTInstrumentSetupC::ZNTInstrumentSetupC(const ObjectIdC& id, const ZNTSetupData
   becomeStored(id);
 }
 
-ZNTInstrumentSetupC::~ZNTInstrumentSetupC() = default;
-
 void ZNTInstrumentSetupC::listParts(PartsC& parts) {
   parts.add(station_, sourceStation_, backSide_, instrument_);
 }

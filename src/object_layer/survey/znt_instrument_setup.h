@@ -14,9 +14,6 @@ public:
                       const d_RefC<TechnicalPointC>& sourceStation,
                       const d_RefC<TechnicalPointC>& backSide,
                       const d_RefC<InstrumentInfoC>& instrument);
-  ZNTInstrumentSetupC(const ZNTInstrumentSetupC&) = default;
-  ZNTInstrumentSetupC& operator=(const ZNTInstrumentSetupC&) = default;
-  ~ZNTInstrumentSetupC() override;
 
   const ZNTSetupDataC& getZNTSetupData() const { return data_; }
   void setZNTSetupData(const ZNTSetupDataC& data) { set(data_, data); }

@@ -21,18 +21,12 @@ ZNTMeasurementC::ZNTMeasurementC(const ObjectIdC& id,
   becomeStored(id);
 }
 
-ZNTMeasurementC::~ZNTMeasurementC() = default;
-
 void ZNTMeasurementC::listParts(PartsC& parts) {
   parts.add(resultTechPoint_, setup_, calibration_, application_, correction_, result_);
 }
 
 bool ZNTMeasParentFilterC::meets_condition(const ZNTMeasurementC* measurement) const {
-  return requiredObject(measurement).getApplication() == parent_;
-}
-
-std::unique_ptr<FilterC<ZNTMeasurementC>> ZNTMeasurementSetC::parentFilter() const {
-  return std::make_unique<ZNTMeasParentFilterC>(d_Ref_AnyC(getOwner()));
+  return requiredObject(measurement).getApplication() == getParent();
 }
 
 }  // namespace ODM

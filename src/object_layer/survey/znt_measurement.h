@@ -22,7 +22,6 @@ public:
                   std::unique_ptr<GenericResultC> result);
   ZNTMeasurementC(const ZNTMeasurementC& other) : ZNTMeasurementC() { *this = other; }
   ZNTMeasurementC& operator=(const ZNTMeasurementC&) = default;
-  ~ZNTMeasurementC() override;
 
   const d_RefC<TechnicalPointC>& getResultTechPoint() const { return resultTechPoint_; }
   void setResultTechPoint(const d_RefC<TechnicalPointC>& p) { setReference(resultTechPoint_, p); }
@@ -74,30 +73,20 @@ private:
   d_RefC<TechnicalPointC> point_;
 };
 
-/// Tests in memory, and compares the whole identity. ERR_Wrong_Type for a reference to anything but
-/// an application.
-class ZNTMeasParentFilterC : public KindOfFilterC<ZNTMeasParentFilterC, ZNTMeasurementC, 303> {
+/// Tests in memory, and compares the whole identity.
+class ZNTMeasParentFilterC
+    : public ParentFilterC<ZNTMeasParentFilterC, ZNTMeasurementC, 303, ApplicationC> {
 public:
-  explicit ZNTMeasParentFilterC(const d_Ref_AnyC& parent) : parent_(parent) {}
-
-  using KindOfFilterC::meets_condition;
+  using ParentFilterC::meets_condition;
+  using ParentFilterC::ParentFilterC;
   bool meets_condition(const ZNTMeasurementC* measurement) const override;
-
-  const d_RefC<ApplicationC>& getParent() const { return parent_; }
-  void setParent(const d_Ref_AnyC& parent) { parent_ = d_RefC<ApplicationC>(parent); }
-
-private:
-  d_RefC<ApplicationC> parent_;
 };
 
 /// The measurements of an application, in the order of their times.
-class ZNTMeasurementSetC : public ChildSetC<ZNTMeasurementC> {
+class ZNTMeasurementSetC : public ChildrenC<ZNTMeasurementC, ZNTMeasParentFilterC,
+                                            ZNTMeasurementTypes::SC_APPLICATION_TIME> {
 public:
-  explicit ZNTMeasurementSetC(const d_ObjectC* owner)
-      : ChildSetC(owner, ZNTMeasurementTypes::SC_APPLICATION_TIME) {}
-
-protected:
-  std::unique_ptr<FilterC<ZNTMeasurementC>> parentFilter() const override;
+  using ChildrenC::ChildrenC;
 };
 
 }  // namespace ODM
