@@ -4,6 +4,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
+#include <set>
+#include <vector>
 
 #include "object_layer/catalogue/code_instance.h"
 #include "object_layer/core/raise.h"
@@ -21,6 +24,12 @@ namespace ODM {
 namespace {
 
 constexpr DomainClassIDEnumT abstractPoint = ClassTraits<AbstractPointC>::id;
+
+/// Whoever knows a number that a point has had since the job was opened finds the present one here,
+/// in a place that all numbers of the point share.
+struct PointNumbersT {
+  std::unordered_map<std::uint32_t, std::shared_ptr<std::uint32_t>> places;
+};
 
 // Whose records name abstract points.
 bool namesPoints(const d_ObjectC& object) {
@@ -48,33 +57,6 @@ AbstractPointC* newPoint(const d_Ref_AnyC& reference) {
 }
 
 }  // namespace
-
-std::optional<std::uint32_t> NumberLinksC::find(std::uint32_t number) const {
-  const auto found = links_.find(number);
-  return found != links_.end() ? std::optional(found->second) : std::nullopt;
-}
-
-std::vector<std::uint32_t> NumberLinksC::leadingTo(std::uint32_t target) const {
-  std::vector<std::uint32_t> numbers;
-  for (auto each = back_.lower_bound({target, 0}); each != back_.end() && each->first == target;
-       ++each) {
-    numbers.push_back(each->second);
-  }
-  return numbers;
-}
-
-void NumberLinksC::set(std::uint32_t number, std::uint32_t target) {
-  remove(number);
-  links_.emplace(number, target);
-  back_.emplace(target, number);
-}
-
-void NumberLinksC::remove(std::uint32_t number) {
-  if (const auto found = links_.find(number); found != links_.end()) {
-    back_.erase({found->second, number});
-    links_.erase(found);
-  }
-}
 
 AbstractPointC* AbstractPointsC::takeNew(const d_Ref_AnyC& reference) {
   AbstractPointC* const point = newPoint(reference);
@@ -144,10 +126,18 @@ void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
     unit_->originals().insert(std::move(image));
   }
 
-  for (const std::uint32_t former : present_.leadingTo(from)) {
-    note(former, to);
-  }
-  note(from, to);
+  surveyjob::storage::Job& job = storage_.getJob();
+  auto& places = job.memory<PointNumbersT>().places;
+  const auto former = places.try_emplace(from, std::make_shared<std::uint32_t>(from)).first->second;
+  // It may have been another point's, when somebody has moved positions with storage.h.
+  const auto place = *former == from ? former : std::make_shared<std::uint32_t>(from);
+  job.onFailure([&places, former, place, from, to] {
+    *place = from;
+    places[from] = former;
+    places.erase(to);
+  });
+  *place = to;
+  places[from] = places[to] = place;
 }
 
 // A commit may load objects on its way.
@@ -168,23 +158,10 @@ void AbstractPointsC::listNaming(const d_TransactionC& transaction) {
   }
 }
 
-void AbstractPointsC::note(std::uint32_t former, std::uint32_t present) {
-  before_.push_back({former, present_.find(former).value_or(0)});
-  set({former, present});
-}
-
-void AbstractPointsC::set(const NoteT& note) {
-  if (note.present != 0) {
-    present_.set(note.former, note.present);
-  } else {
-    present_.remove(note.former);
-  }
-}
-
 // References may have been kept since their points had other numbers.
 AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit)
     : points_(points) {
-  if (!points.present_.empty()) {
+  if (!points.storage_.getJob().memory<PointNumbersT>().places.empty()) {
     for (const UnitOfWorkC::Objects* objects : {&unit.created(), &unit.modified()}) {
       for (d_ObjectC* object : *objects) {
         points.follow(*object);
@@ -202,38 +179,27 @@ AbstractPointsC::UnitScope::~UnitScope() {
 
 void AbstractPointsC::follow(d_ObjectC& object) const {
   const d_ObjectC::ObjectIdC before = pointNamedBy(object).getObjectId();
-  const std::optional<std::uint32_t> present = present_.find(before.getUniqueId());
-  if (!present || !before.hasClassId(abstractPoint)) {
+  const std::uint32_t number = before.getUniqueId();
+  const auto& places = storage_.getJob().memory<PointNumbersT>().places;
+  const auto found = places.find(number);
+  if (!before.hasClassId(abstractPoint) || found == places.end() || *found->second == number) {
     return;
   }
   // The number may be a point's again, when somebody has moved positions with storage.h.
-  KV7_PNTINFO info{.APntNum = before.getUniqueId()};
+  KV7_PNTINFO info{.APntNum = number};
   KV7_ITERATORSTATE state;
   const short handle = storage_.getDbHandle();
   const FilterScope scope(KV7_RECTYPE::PointInfo, handle, noFilters());
   if (KV7_Find(handle, info, state, KV7_KEYTYPE::PointNumber, KV7_COMPTYPE::Equal, 0) ==
       KV7_NOT_FOUND) {
-    object.replaceReference(
-        before, d_Ref_AnyC(d_ObjectC::ObjectIdC(before.getDatabase(), abstractPoint, *present)));
+    object.replaceReference(before, d_Ref_AnyC(d_ObjectC::ObjectIdC(
+                                        before.getDatabase(), abstractPoint, *found->second)));
   }
-}
-
-void AbstractPointsC::keep() {
-  new_.clear();
-  refused_.clear();
-  before_.clear();
-}
-
-void AbstractPointsC::drop() {
-  for (auto note = before_.rbegin(); note != before_.rend(); ++note) {
-    set(*note);
-  }
-  keep();
 }
 
 void AbstractPointsC::clear() {
-  keep();
-  present_.clear();
+  new_.clear();
+  refused_.clear();
 }
 
 }  // namespace ODM

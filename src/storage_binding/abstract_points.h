@@ -7,12 +7,7 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
-#include <optional>
-#include <set>
 #include <unordered_map>
-#include <utility>
-#include <vector>
 
 #include "object_layer/core/object.h"
 #include "object_layer/core/ordered_set.h"
@@ -22,21 +17,6 @@ namespace ODM {
 
 class CommitStepsC;
 class KV7StorageC;
-
-/// Numbers that lead to others, and the way back.
-class NumberLinksC {
-public:
-  bool empty() const { return links_.empty(); }
-  std::optional<std::uint32_t> find(std::uint32_t number) const;
-  std::vector<std::uint32_t> leadingTo(std::uint32_t target) const;
-  void set(std::uint32_t number, std::uint32_t target);
-  void remove(std::uint32_t number);
-  void clear() { *this = NumberLinksC(); }
-
-private:
-  std::map<std::uint32_t, std::uint32_t> links_;
-  std::set<std::pair<std::uint32_t, std::uint32_t>> back_;
-};
 
 class AbstractPointsC {
 public:
@@ -69,21 +49,12 @@ public:
   private:
     AbstractPointsC& points_;
   };
-  /// The commit is safe, or was dropped; then the numbers are those of before.
-  void keep();
-  void drop();
-  /// The database was closed.
+  /// The commit is safe, or was dropped.
   void clear();
 
 private:
-  struct NoteT {
-    std::uint32_t former, present;  // 0: it is a point's own
-  };
-
   void follow(d_ObjectC& object) const;
   void listNaming(const d_TransactionC& transaction);
-  void note(std::uint32_t former, std::uint32_t present);
-  void set(const NoteT& note);
 
   KV7StorageC& storage_;
   UnitOfWorkC* unit_ = nullptr;
@@ -92,8 +63,6 @@ private:
   std::size_t listed_ = 0;  // how many objects of the transaction have been looked at
   OrderedSetC<AbstractPointC*> new_;
   OrderedSetC<AbstractPointC*> refused_;
-  NumberLinksC present_;       // by former number
-  std::vector<NoteT> before_;  // what the commit under way has changed, as it was
 };
 
 }  // namespace ODM

@@ -30,10 +30,9 @@ void KV7ClassMapperC::checkWrite(short status, const char* context, std::uint32_
   try {
     checkStatus(status, context, defaultKind, file, line);
   } catch (DbErrorC& error) {
-    surveyjob::storage::Job* job = nullptr;
-    if (status == KV7_REFERENCE_VIOLATED &&
-        KV7_SelectCoordSysDb(storage_.getDbHandle(), job) == surveyjob::storage::Status::ok) {
-      const std::string other(nameOfClass(job->memory<surveyjob::storage::ViolatedRelation>().to));
+    if (status == KV7_REFERENCE_VIOLATED) {
+      const std::string other(
+          nameOfClass(storage_.getJob().memory<surveyjob::storage::ViolatedRelation>().to));
       error << (other.empty() ? "" : "\t\tRelation to: " + other + '\n');
     }
     throw;

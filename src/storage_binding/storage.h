@@ -22,6 +22,7 @@
 #include "object_layer/core/storage.h"
 #include "storage_binding/abstract_points.h"
 #include "storage_binding/record_cache.h"
+#include "storage_library/jobs/job.h"
 
 namespace ODM {
 
@@ -92,6 +93,7 @@ public:
   /// The open database for the storage library. Its work directory is this storage's then: handle 0
   /// means the coordinate systems there.
   short getDbHandle() const;
+  surveyjob::storage::Job& getJob() const;
   /// The library looks for projects in one directory: from now on in this storage's.
   void selectWorkDatabase() const;
   const DatabaseRegistryHandleC& getRegistryHandle() const { return database_; }

@@ -40,7 +40,7 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
     raise(ERR_Null_Pointer);
   }
   if (!frame_ || !frame_->isOpen()) {
-    frame_ = CommitFrameC::of(getDbHandle());
+    frame_ = CommitFrameC::of(getJob());
   }
   static const auto places = [&order = getClassWriteOrder()] {
     std::array<std::uint32_t, numberOfClasses + 1> all;
