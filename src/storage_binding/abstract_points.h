@@ -1,4 +1,4 @@
-// The numbers of abstract points.
+// The abstract points of one commit.
 //
 // Such a point lives in the record of one of its technical points. It gets its number when the
 // first one is written, and another one when that moves to another point. Everybody who knows the
@@ -6,63 +6,49 @@
 // written.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <map>
 #include <unordered_map>
 
 #include "object_layer/core/object.h"
-#include "object_layer/core/ordered_set.h"
 #include "object_layer/core/unit_of_work.h"
 
 namespace ODM {
 
-class CommitStepsC;
 class KV7StorageC;
 
+/// The new point that a position refers to; null for one that has a number.
+AbstractPointC* newPointOf(const TechnicalPointC& position);
+
+/// The mappers find it in their storage as long as it lives.
 class AbstractPointsC {
 public:
-  explicit AbstractPointsC(KV7StorageC& storage) : storage_(storage) {}
-
-  /// A new point waits until the first technical point that refers to it is written.
-  void addNew(AbstractPointC& point) { new_.add(&point); }
-  /// Null for a reference to another one than those that wait.
-  AbstractPointC* takeNew(const d_Ref_AnyC& reference);
-  /// Its technical point was refused, and may be tried again.
-  void giveBack(AbstractPointC& point) { refused_.add(&point); }
-  /// ERR_Reference_Violated for a reference to such a point, which has no number yet.
-  void checkWritten(const d_Ref_AnyC& reference) const;
-  /// The rest, to which only changed technical points refer; ERR_Parent_Without_Child for one
-  /// without any.
-  void writeRest(UnitOfWorkC& unit, CommitStepsC& steps);
-
-  /// A point has another number from now on.
-  void renumber(std::uint32_t from, std::uint32_t to);
-
   /// The objects of the unit refer to the points by their present numbers, also when those change
   /// meanwhile.
-  class UnitScope {
-  public:
-    UnitScope(AbstractPointsC& points, UnitOfWorkC& unit);
-    ~UnitScope();
-    UnitScope(const UnitScope&) = delete;
-    UnitScope& operator=(const UnitScope&) = delete;
+  AbstractPointsC(KV7StorageC& storage, UnitOfWorkC& unit);
+  ~AbstractPointsC();
+  AbstractPointsC(const AbstractPointsC&) = delete;
+  AbstractPointsC& operator=(const AbstractPointsC&) = delete;
 
-  private:
-    AbstractPointsC& points_;
-  };
-  /// The commit is safe, or was dropped.
-  void clear();
+  /// Whether a new point that has no number yet is to get a record of its own, for the changed
+  /// positions that refer to it. ERR_Parent_Without_Child when there are none,
+  /// ERR_Reference_Violated while a new one waits that will bring it along.
+  void checkAlone(const AbstractPointC& point);
+  /// A point has another number from now on.
+  void renumber(std::uint32_t from, std::uint32_t to);
 
 private:
   void follow(d_ObjectC& object) const;
   void listNaming(const d_TransactionC& transaction);
 
   KV7StorageC& storage_;
-  UnitOfWorkC* unit_ = nullptr;
+  UnitOfWorkC& unit_;
   /// Objects and images that name points, by the number that they name; made when it is needed.
   std::unordered_multimap<std::uint32_t, d_ObjectC*> naming_;
   std::size_t listed_ = 0;  // how many objects of the transaction have been looked at
-  OrderedSetC<AbstractPointC*> new_;
-  OrderedSetC<AbstractPointC*> refused_;
+  /// New points to which positions refer, and whether one of these is new; made when it is needed.
+  std::map<const AbstractPointC*, bool> named_;
 };
 
 }  // namespace ODM

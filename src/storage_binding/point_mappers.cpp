@@ -38,14 +38,10 @@ surveyjob::storage::Measurement unsavedOf(const TechnicalPointC& point) {
 
 void KV7AbstractPointMapperC::insertObject(d_ObjectC* object) {
   checkWritable(object, false);
-  storage_.getAbstractPoints().addNew(static_cast<AbstractPointC&>(*object));
-}
-
-void KV7AbstractPointMapperC::insertAlone(AbstractPointC& point) {
-  const std::unique_ptr<RecordC> record = recordOfNew(point);
-  checkStatus(stored_.record.add(storage_.getDbHandle(), record->data()), "KV7_Add()",
-              ERR_Cannot_Create_Object);
-  point.setObjectId({storage_.getRegistryHandle(), abstractPoint, record->number()});
+  if (object->getObjectId().getUniqueId() == 0) {
+    storage_.getAbstractPoints().checkAlone(static_cast<const AbstractPointC&>(*object));
+    KV7ClassMapperC::insertObject(object);
+  }
 }
 
 void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
@@ -87,7 +83,7 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   KV7_PNTCOORD& both = record->as<KV7_PNTCOORD>();
   both.coord.PntNum = record->number();
 
-  AbstractPointC* const newPoint = storage_.getAbstractPoints().takeNew(point.getAbstractPoint());
+  AbstractPointC* const newPoint = newPointOf(point);
   if (newPoint) {
     storedClass(abstractPoint)->write(*newPoint, &both.info);
   }
@@ -95,9 +91,6 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
     return newPoint ? addPoint(job, both, unsavedOf(point))
                     : addCoordinate(job, both.coord, unsavedOf(point), true);
   });
-  if (newPoint && status != KV7_OK) {
-    storage_.getAbstractPoints().giveBack(*newPoint);
-  }
   checkWrite(status, "KV7_Add()",
              status == KV7_SPATIAL_INDEX_REFUSED ? ERR_Position_Refused : ERR_Cannot_Create_Object);
 
@@ -114,7 +107,9 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
 void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   checkWritable(object, true);
   auto& point = static_cast<TechnicalPointC&>(*object);
-  storage_.getAbstractPoints().checkWritten(point.getAbstractPoint());
+  if (newPointOf(point)) {
+    raise(ERR_Reference_Violated);
+  }
   const std::unique_ptr<RecordC> record = recordOf(point);
   KV7_COORD& coord = record->as<KV7_PNTCOORD>().coord;
   const bool isDeleted = (point.getStatus() & TechnicalPointC::logDeleted) != 0;

@@ -10,10 +10,8 @@ class KV7AbstractPointMapperC : public KV7ClassMapperC {
 public:
   using KV7ClassMapperC::KV7ClassMapperC;
 
-  /// Writes nothing yet: see abstract_points.h.
+  /// Into a record of its own, unless a new position has brought it along.
   void insertObject(d_ObjectC* object) override;
-  /// Into a record of its own.
-  void insertAlone(AbstractPointC& point);
   void updateObject(d_ObjectC* object) override;
   ExtentImplI* createExtentImpl() override { return nullptr; }
 
