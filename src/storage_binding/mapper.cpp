@@ -119,7 +119,7 @@ void KV7ClassMapperC::updateObject(d_ObjectC* object) {
   const std::unique_ptr<RecordC> record = recordOf(*object);
   const short status = stored_.record.update(storage_.getDbHandle(), record->data());
   if (status == KV7_DUPLICATE_KEY || status == KV7_REFERENCE_VIOLATED) {
-    giveUpName(record->number());
+    makeWay(record->number());
   }
   checkWrite(status, "KV7_Update()", ERR_Cannot_Modify_Object);
 }
@@ -131,27 +131,16 @@ void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
   record.setNumber(id.getUniqueId());
   const short status = stored_.record.remove(storage_.getDbHandle(), record.data());
   if (status == KV7_REFERENCE_VIOLATED) {
-    giveUpName(record.number());
+    makeWay(record.number());
   }
   checkWrite(status, "KV7_DelByKey()", ERR_Cannot_Delete_Object);
 }
 
-void KV7ClassMapperC::giveUpName(std::uint32_t number) const {
-  if (stored_.rename) {
+void KV7ClassMapperC::makeWay(std::uint32_t number) const {
+  if (stored_.makeWay) {
     const std::shared_ptr<RecordC> record = findRecord(number);
-    stored_.rename(record->data(), format("\1%u", number).c_str());
+    stored_.makeWay(record->data(), format("\1%u", number).c_str());
     (void)stored_.record.update(storage_.getDbHandle(), record->data());
-  }
-}
-
-void KV7ClassMapperC::releaseLaterReference(const d_ObjectC::ObjectIdC& id,
-                                            const OrderedSetC<d_ObjectC::ObjectIdC>& deleted) {
-  const std::shared_ptr<RecordC> record = findRecord(id.getUniqueId());
-  std::uint32_t& number = stored_.laterReference->of(record->data());
-  if (deleted.contains({id.getDatabase(), stored_.laterReference->classId, number})) {
-    number = 0;
-    checkWrite(stored_.record.update(storage_.getDbHandle(), record->data()), "KV7_Update()",
-               ERR_Cannot_Modify_Object);
   }
 }
 

@@ -53,7 +53,7 @@ void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
   const short handle = storage_.getDbHandle();
   const short status = isDeleted ? KV7_DeleteAbstractPoint(handle, info) : KV7_Update(handle, info);
   if (status == KV7_DUPLICATE_KEY || status == KV7_REFERENCE_VIOLATED) {
-    giveUpName(info.APntNum);
+    makeWay(info.APntNum);
   }
   if (status != KV7_OK) {
     throwStorageError(status,
@@ -118,7 +118,7 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
     return updateCoordinate(job, coord, unsavedOf(point), leftPoint, true);
   });
   if (status == KV7_DUPLICATE_KEY) {
-    giveUpClass(coord.PntNum);
+    makeWay(coord.PntNum);
   }
   checkStatus(status, isDeleted ? "KV7_DeleteTechnicalPoint()" : "KV7_Update()",
               ERR_Cannot_Modify_Object);
@@ -130,7 +130,7 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   }
 }
 
-void KV7TechPointMapperC::giveUpClass(std::uint32_t number) const {
+void KV7TechPointMapperC::makeWay(std::uint32_t number) const {
   constexpr std::uint8_t toBeAveraged = 35;  // a point may have many of these
   const std::shared_ptr<RecordC> record = findRecord(number);
   KV7_COORD& coord = record->as<KV7_PNTCOORD>().coord;

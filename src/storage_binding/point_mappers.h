@@ -31,11 +31,9 @@ public:
   void deleteObject(const d_ObjectC::ObjectIdC& id) override;
 
 protected:
+  /// Positions exchange their classes, or their points.
+  void makeWay(std::uint32_t number) const override;
   RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const override;
-
-private:
-  /// As giveUpName: positions exchange their classes, or their points.
-  void giveUpClass(std::uint32_t number) const;
 };
 
 }  // namespace ODM

@@ -40,12 +40,10 @@
 //     static constexpr bool hasPlainReadErrors = true;
 //     /// Optional: a refused add raises a ConstraintErrorC, whatever its number.
 //     static constexpr bool refusesAsConstraint = true;
-//     /// Optional: another name, so that others can take the record's own.
-//     static void rename(Structure& record, const char* name);
+//     /// Optional: what others need is given up for a while. This name is nobody else's.
+//     static void makeWay(Structure& record, const char* name);
 //     /// Optional: an object that is written when others have been deleted, a new one once more.
 //     static bool isWrittenLast(const Object& note);
-//     /// Optional: a reference to an object that is written later, and so deleted earlier.
-//     static constexpr LaterReferenceT later = laterReference<SetupC, &Structure::setup>;
 //     /// Optional: a mapper that does more than KV7ClassMapperC.
 //     static std::unique_ptr<ClassMapperI> makeMapper(KV7StorageC& storage,
 //                                                     const StoredClassT& stored);
@@ -141,16 +139,6 @@ struct DumpT {
   std::uint8_t lastDashes = 0;  // below the records; 0: as many
 };
 
-/// A reference to an object that is written later, and so deleted earlier.
-struct LaterReferenceT {
-  DomainClassIDEnumT classId;
-  std::uint32_t& (*of)(void* record);
-};
-template <class T, auto field>
-inline constexpr LaterReferenceT laterReference = {
-    ClassTraits<T>::id,
-    [](void* record) -> std::uint32_t& { return FieldAccess<field>::of(record); }};
-
 struct StoredClassT {
   DomainClassIDEnumT id;
   std::string_view name;  // without its last C, as in the texts of errors
@@ -175,9 +163,8 @@ struct StoredClassT {
   bool (*allowsSpatialSort)(const AnyFilterC& filter);
   DumpT dump;
   std::string (*describe)(const void* record);
-  void (*rename)(void* record, const char* name);
+  void (*makeWay)(void* record, const char* name);
   bool (*isWrittenLast)(const d_ObjectC& object);
-  const LaterReferenceT* laterReference;  // null for none
   bool hasPlainReadErrors;
   /// A refused add raises a ConstraintErrorC, whatever its number.
   bool refusesAsConstraint;
@@ -266,13 +253,10 @@ constexpr StoredClassT storedClass() {
       return Class::describe(*static_cast<const Structure*>(record));
     };
   }
-  if constexpr (requires { &Class::rename; }) {
-    stored.rename = [](void* record, const char* name) {
-      Class::rename(*static_cast<Structure*>(record), name);
+  if constexpr (requires { &Class::makeWay; }) {
+    stored.makeWay = [](void* record, const char* name) {
+      Class::makeWay(*static_cast<Structure*>(record), name);
     };
-  }
-  if constexpr (requires { Class::later; }) {
-    stored.laterReference = &Class::later;
   }
   if constexpr (requires { &Class::isWrittenLast; }) {
     stored.isWrittenLast = [](const d_ObjectC& object) {

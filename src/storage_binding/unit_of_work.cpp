@@ -3,7 +3,6 @@
 #include "object_layer/core/unit_of_work.h"
 
 #include <array>
-#include <set>
 
 #include "object_layer/core/raise.h"
 #include "object_layer/survey/technical_point.h"
@@ -106,19 +105,8 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
   }
 }
 
-// What refers to others goes before them. Where it can't, it forgets them first.
+// What refers to others goes before them.
 void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
-  std::set<DomainClassIDEnumT> classes;
-  for (const d_ObjectC::ObjectIdC& id : unit.deleted()) {
-    classes.insert(id.getClassId());
-  }
-  for (const d_ObjectC::ObjectIdC& id : unit.deleted()) {
-    const StoredClassT* const stored = storedClass(id.getClassId());
-    if (stored && stored->laterReference && classes.count(stored->laterReference->classId) != 0) {
-      static_cast<KV7ClassMapperC*>(getClassMapper(id.getClassId()))
-          ->releaseLaterReference(id, unit.deleted());
-    }
-  }
   // One that waits may get another number meanwhile: then the list has it.
   for (auto place = unit.deleted().rbegin(); place != unit.deleted().rend(); ++place) {
     const d_ObjectC::ObjectIdC& id = *place;

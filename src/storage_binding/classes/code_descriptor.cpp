@@ -87,7 +87,7 @@ struct CodeDescriptors {
     record.displayAttributes = toRecord(code.getDisplayAttributes());
   }
 
-  static void rename(Structure& record, const char* name) {
+  static void makeWay(Structure& record, const char* name) {
     putBytes(record.CDeID, name);
     record.CDeSCut = Object::noShortCut;
   }
