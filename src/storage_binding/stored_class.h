@@ -27,10 +27,8 @@
 //     static bool select(const AnyFilterC& filter, SelectionC& selection);
 //     /// Optional: what holds for every walk. The filter may be null.
 //     static void complete(SelectionC& selection, const AnyFilterC* filter);
-//     /// Optional: what a search needs of its key object besides.
-//     static void writeKey(const Object& note, Structure& record);
-//     /// Optional: what only a search for equal keys looks at is emptied.
-//     static void widenKey(Structure& record);
+//     /// Optional: what a search needs of its key object besides, or does without.
+//     static void writeKey(const Object& note, Structure& record, CompareTypeEnumT comparison);
 //     /// Optional: how many objects there are, if not all records of the class are one.
 //     static short count(short handle, std::uint32_t& number);
 //     /// Optional: the dump, and its line for a record.
@@ -149,8 +147,7 @@ struct StoredClassT {
   const wchar_t* (*nameOf)(const d_ObjectC& object);
   void (*writeParts)(const d_ObjectC& object, void* record);
   void (*keep)(const void* stored, void* record);
-  void (*writeKey)(const d_ObjectC& object, void* record);
-  void (*widenKey)(void* record);
+  void (*writeKey)(const d_ObjectC& object, void* record, CompareTypeEnumT comparison);
   /// Null: as many as there are records.
   short (*count)(short handle, std::uint32_t& number);
   std::unique_ptr<d_ObjectC> (*read)(const void* record, const d_ObjectC::ObjectIdC& id);
@@ -220,12 +217,10 @@ constexpr StoredClassT storedClass() {
     };
   }
   if constexpr (requires { &Class::writeKey; }) {
-    stored.writeKey = [](const d_ObjectC& object, void* record) {
-      Class::writeKey(static_cast<const Object&>(object), *static_cast<Structure*>(record));
+    stored.writeKey = [](const d_ObjectC& object, void* record, CompareTypeEnumT comparison) {
+      Class::writeKey(static_cast<const Object&>(object), *static_cast<Structure*>(record),
+                      comparison);
     };
-  }
-  if constexpr (requires { &Class::widenKey; }) {
-    stored.widenKey = [](void* record) { Class::widenKey(*static_cast<Structure*>(record)); };
   }
   if constexpr (requires { &Class::count; }) {
     stored.count = Class::count;
