@@ -147,11 +147,8 @@ void KV7ClassMapperC::makeWay(std::uint32_t number) const {
 std::shared_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const {
   const short handle = storage_.getDbHandle();
   const FilterScope scope(stored_.record.type, handle, noFilters());
-  auto record = std::make_shared<RecordC>(stored_.record);
-  record->setNumber(number);
-  KV7_ITERATORSTATE state;
-  const short status = stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
-                                           KV7_COMPTYPE::Equal, 0);
+  std::shared_ptr<RecordC> record;
+  const short status = stored_.find(handle, number, record);
   if (status != KV7_OK) {
     try {
       throwStorageError(status, describeSearch(number) + "KV7_Find()", ERR_Object_Not_Found);

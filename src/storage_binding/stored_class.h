@@ -168,6 +168,8 @@ struct StoredClassT {
   /// Null for KV7ClassMapperC itself.
   std::unique_ptr<ClassMapperI> (*makeMapper)(KV7StorageC& storage, const StoredClassT& stored);
 
+  /// The record with a number, unless the library's present filter rejects it. Its status.
+  short find(short handle, std::uint32_t number, std::shared_ptr<RecordC>& found) const;
   /// That of a sort kind, or the first one.
   const KeyOrderT& order(std::uint32_t sortKind) const {
     return orders[sortKind < orders.size() ? sortKind : 0];
