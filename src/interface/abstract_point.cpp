@@ -11,13 +11,6 @@ namespace ODM {
 DbAbstractPointC::DbAbstractPointC(const wchar_t* pointId) : ObjectHandleC(noObject) {
   hold<AbstractPointC>(*this, pointId);
 }
-DbAbstractPointC* DbAbstractPointC::CreateAbstractPoint(DbDatabaseC* database) {
-  return create(database);
-}
-DbAbstractPointC* DbAbstractPointC::CreateAbstractPoint(DbDatabaseC* database,
-                                                        const DbAbstractPointC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbAbstractPointC::GetPointId() const { return GetImpl()->getPointId(); }
 void DbAbstractPointC::SetPointId(const wchar_t* id) { GetImpl()->setPointId(id); }

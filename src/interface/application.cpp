@@ -27,13 +27,6 @@ DbApplicationC::DbApplicationC(const wchar_t* id, ApplDomainKindT domainKind, st
     : ObjectHandleC(noObject) {
   hold<ApplicationC>(*this, id, domainKind, type);
 }
-DbApplicationC* DbApplicationC::CreateApplication(DbDatabaseC* database) {
-  return create(database);
-}
-DbApplicationC* DbApplicationC::CreateApplication(DbDatabaseC* database,
-                                                  const DbApplicationC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbApplicationC::GetApplId() const { return GetImpl()->getApplId(); }
 void DbApplicationC::SetApplId(const wchar_t* id) { GetImpl()->setApplId(id); }

@@ -13,14 +13,6 @@ DbCodeAttributeDescriptorC::DbCodeAttributeDescriptorC(const wchar_t* name)
     : ObjectHandleC(noObject) {
   hold<CodeAttributeDescriptorC>(*this, name);
 }
-DbCodeAttributeDescriptorC* DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(
-    DbDatabaseC* database) {
-  return create(database);
-}
-DbCodeAttributeDescriptorC* DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(
-    DbDatabaseC* database, const DbCodeAttributeDescriptorC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbCodeAttributeDescriptorC::GetAttrDescrName() const {
   return GetImpl()->getAttrDescrName();

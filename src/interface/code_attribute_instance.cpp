@@ -8,15 +8,6 @@
 
 namespace ODM {
 
-DbCodeAttributeInstanceC* DbCodeAttributeInstanceC::CreateCodeAttributeInstance(
-    DbDatabaseC* database) {
-  return create(database);
-}
-DbCodeAttributeInstanceC* DbCodeAttributeInstanceC::CreateCodeAttributeInstance(
-    DbDatabaseC* database, const DbCodeAttributeInstanceC* prototype) {
-  return create(database, prototype);
-}
-
 DbCodeAttributeDescriptorRefC DbCodeAttributeInstanceC::GetCodeAttributeDescriptor() const {
   return copyIn<DbCodeAttributeDescriptorRefC>(GetImpl()->getCodeAttributeDescriptor());
 }

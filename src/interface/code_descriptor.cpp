@@ -13,13 +13,6 @@ namespace ODM {
 DbCodeDescriptorC::DbCodeDescriptorC(const wchar_t* codeId) : ObjectHandleC(noObject) {
   hold<CodeDescriptorC>(*this, codeId);
 }
-DbCodeDescriptorC* DbCodeDescriptorC::CreateCodeDescriptor(DbDatabaseC* database) {
-  return create(database);
-}
-DbCodeDescriptorC* DbCodeDescriptorC::CreateCodeDescriptor(DbDatabaseC* database,
-                                                           const DbCodeDescriptorC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbCodeDescriptorC::GetCodeId() const { return GetImpl()->getCodeId(); }
 void DbCodeDescriptorC::SetCodeId(const wchar_t* id) { GetImpl()->setCodeId(id); }

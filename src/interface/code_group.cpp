@@ -8,10 +8,6 @@ namespace ODM {
 DbCodeGroupC::DbCodeGroupC(const wchar_t* name) : ObjectHandleC(noObject) {
   hold<CodeGroupC>(*this, name);
 }
-DbCodeGroupC* DbCodeGroupC::CreateCodeGroup(DbDatabaseC* database) { return create(database); }
-DbCodeGroupC* DbCodeGroupC::CreateCodeGroup(DbDatabaseC* database, const DbCodeGroupC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbCodeGroupC::GetName() const { return GetImpl()->getName(); }
 void DbCodeGroupC::SetName(const wchar_t* name) { GetImpl()->setName(name); }

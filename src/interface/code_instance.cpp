@@ -11,14 +11,6 @@
 
 namespace ODM {
 
-DbCodeInstanceC* DbCodeInstanceC::CreateCodeInstance(DbDatabaseC* database) {
-  return create(database);
-}
-DbCodeInstanceC* DbCodeInstanceC::CreateCodeInstance(DbDatabaseC* database,
-                                                     const DbCodeInstanceC* prototype) {
-  return create(database, prototype);
-}
-
 DbCodeDescriptorRefC DbCodeInstanceC::GetDescriptor() const {
   return copyIn<DbCodeDescriptorRefC>(GetImpl()->getDescriptor());
 }

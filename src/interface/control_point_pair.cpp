@@ -54,13 +54,6 @@ DbControlPointPairC::DbControlPointPairC(const DbTransformationRefC& transformat
   hold<ControlPointPairC>(*this, valueOf(transformation), status, valueOf(source),
                           valueOf(destination), valueOf(destinationResidual));
 }
-DbControlPointPairC* DbControlPointPairC::CreateControlPointPair(DbDatabaseC* database) {
-  return create(database);
-}
-DbControlPointPairC* DbControlPointPairC::CreateControlPointPair(
-    DbDatabaseC* database, const DbControlPointPairC* prototype) {
-  return create(database, prototype);
-}
 
 DbTransformationRefC DbControlPointPairC::GetTransformation() const {
   return copyIn<DbTransformationRefC>(GetImpl()->getTransformation());

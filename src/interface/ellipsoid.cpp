@@ -10,10 +10,6 @@ DbEllipsoidC::DbEllipsoidC(const wchar_t* name, double semiMajorAxis, double fla
     : ObjectHandleC(noObject) {
   hold<EllipsoidC>(*this, name, semiMajorAxis, flattening, lastModified, status);
 }
-DbEllipsoidC* DbEllipsoidC::CreateEllipsoid(DbDatabaseC* database) { return create(database); }
-DbEllipsoidC* DbEllipsoidC::CreateEllipsoid(DbDatabaseC* database, const DbEllipsoidC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbEllipsoidC::GetName() const { return GetImpl()->getName(); }
 void DbEllipsoidC::SetName(const wchar_t* name) { GetImpl()->setName(name); }

@@ -16,11 +16,6 @@
 
 namespace ODM {
 
-DbFeatureC* DbFeatureC::CreateFeature(DbDatabaseC* database) { return create(database); }
-DbFeatureC* DbFeatureC::CreateFeature(DbDatabaseC* database, const DbFeatureC* prototype) {
-  return create(database, prototype);
-}
-
 const wchar_t* DbFeatureC::GetFeatureId() const { return GetImpl()->getFeatureId(); }
 void DbFeatureC::SetFeatureId(const wchar_t* id) { GetImpl()->setFeatureId(id); }
 DbApplicationRefC DbFeatureC::GetCreatorApplication() const {

@@ -8,14 +8,6 @@
 
 namespace ODM {
 
-DbFeatureRelationC* DbFeatureRelationC::CreateFeatureRelation(DbDatabaseC* database) {
-  return create(database);
-}
-DbFeatureRelationC* DbFeatureRelationC::CreateFeatureRelation(DbDatabaseC* database,
-                                                              const DbFeatureRelationC* prototype) {
-  return create(database, prototype);
-}
-
 DbFeatureRefC DbFeatureRelationC::GetParentFeature() const {
   return copyIn<DbFeatureRefC>(GetImpl()->getParentFeature());
 }

@@ -10,14 +10,6 @@
 
 namespace ODM {
 
-DbFeatureResultC* DbFeatureResultC::CreateFeatureResult(DbDatabaseC* database) {
-  return create(database);
-}
-DbFeatureResultC* DbFeatureResultC::CreateFeatureResult(DbDatabaseC* database,
-                                                        const DbFeatureResultC* prototype) {
-  return create(database, prototype);
-}
-
 const char* DbFeatureResultC::GetRoleName() const { return GetImpl()->getRoleName(); }
 void DbFeatureResultC::SetRoleName(const char* name) { GetImpl()->setRoleName(name); }
 double DbFeatureResultC::GetTimeStamp() const { return GetImpl()->getTimeStamp(); }

@@ -8,11 +8,6 @@
 
 namespace ODM {
 
-DbFreeCodeC* DbFreeCodeC::CreateFreeCode(DbDatabaseC* database) { return create(database); }
-DbFreeCodeC* DbFreeCodeC::CreateFreeCode(DbDatabaseC* database, const DbFreeCodeC* prototype) {
-  return create(database, prototype);
-}
-
 double DbFreeCodeC::GetTimeStamp() const { return GetImpl()->getTimeStamp(); }
 void DbFreeCodeC::SetTimeStamp(double time) { GetImpl()->setTimeStamp(time); }
 DbApplicationRefC DbFreeCodeC::GetCreatorApplication() const {

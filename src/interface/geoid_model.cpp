@@ -10,11 +10,6 @@ DbGeoidModelC::DbGeoidModelC(const wchar_t* name, const char* fileName, CoordSys
     : ObjectHandleC(noObject) {
   hold<GeoidModelC>(*this, name, fileName, systemKind, datumKind, lastModified);
 }
-DbGeoidModelC* DbGeoidModelC::CreateGeoidModel(DbDatabaseC* database) { return create(database); }
-DbGeoidModelC* DbGeoidModelC::CreateGeoidModel(DbDatabaseC* database,
-                                               const DbGeoidModelC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbGeoidModelC::GetName() const { return GetImpl()->getName(); }
 void DbGeoidModelC::SetName(const wchar_t* name) { GetImpl()->setName(name); }

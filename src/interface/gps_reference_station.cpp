@@ -6,14 +6,6 @@
 
 namespace ODM {
 
-DbGpsReferenceStationC* DbGpsReferenceStationC::CreateGpsReferenceStation(DbDatabaseC* database) {
-  return create(database);
-}
-DbGpsReferenceStationC* DbGpsReferenceStationC::CreateGpsReferenceStation(
-    DbDatabaseC* database, const DbGpsReferenceStationC* prototype) {
-  return create(database, prototype);
-}
-
 std::uint16_t DbGpsReferenceStationC::GetReferenceId() const { return GetImpl()->getReferenceId(); }
 void DbGpsReferenceStationC::SetReferenceId(std::uint16_t id) { GetImpl()->setReferenceId(id); }
 auto DbGpsReferenceStationC::GetReferencePositionType() const -> ReferencePositionTypeT {

@@ -5,14 +5,6 @@
 
 namespace ODM {
 
-DbInstrumentInfoC* DbInstrumentInfoC::CreateInstrumentInfo(DbDatabaseC* database) {
-  return create(database);
-}
-DbInstrumentInfoC* DbInstrumentInfoC::CreateInstrumentInfo(DbDatabaseC* database,
-                                                           const DbInstrumentInfoC* prototype) {
-  return create(database, prototype);
-}
-
 SDI::InstrumentInfoDataC DbInstrumentInfoC::GetInstrumentInfoData() const {
   return copyIn<SDI::InstrumentInfoDataC>(GetImpl()->getInstrumentInfoData());
 }

@@ -180,6 +180,7 @@ void DbJobImportMementoC::MapReference(const DbRefAnyC& source, DbRefAnyC& desti
 }
 JobImportMementoC* DbJobImportMementoC::GetImpl() const { return implOf<JobImportMementoC>(*this); }
 
-SURVEYJOB_OBJECT(Job)
+SURVEYJOB_HANDLE(DbJobC, ObjectHandleC, JobFamily)
+SURVEYJOB_HANDLE(DbJobRefC, ReferenceHandleC, JobFamily)
 
 }  // namespace ODM

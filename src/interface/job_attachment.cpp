@@ -6,14 +6,6 @@
 
 namespace ODM {
 
-DbJobAttachmentC* DbJobAttachmentC::CreateJobAttachment(DbDatabaseC* database) {
-  return create(database);
-}
-DbJobAttachmentC* DbJobAttachmentC::CreateJobAttachment(DbDatabaseC* database,
-                                                        const DbJobAttachmentC* prototype) {
-  return create(database, prototype);
-}
-
 auto DbJobAttachmentC::GetKind() const -> KindT { return GetImpl()->getKind(); }
 void DbJobAttachmentC::SetKind(KindT kind) { GetImpl()->setKind(kind); }
 const wchar_t* DbJobAttachmentC::GetIdentifier() const { return GetImpl()->getIdentifier(); }

@@ -10,10 +10,6 @@ DbLOCGModelC::DbLOCGModelC(const wchar_t* name, const char* fileName, const char
     : ObjectHandleC(noObject) {
   hold<LOCGModelC>(*this, name, fileName, originalFileName, modelKind, lastModified);
 }
-DbLOCGModelC* DbLOCGModelC::CreateLOCGModel(DbDatabaseC* database) { return create(database); }
-DbLOCGModelC* DbLOCGModelC::CreateLOCGModel(DbDatabaseC* database, const DbLOCGModelC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbLOCGModelC::GetName() const { return GetImpl()->getName(); }
 void DbLOCGModelC::SetName(const wchar_t* name) { GetImpl()->setName(name); }

@@ -8,14 +8,6 @@
 
 namespace ODM {
 
-DbPointResultC* DbPointResultC::CreatePointResult(DbDatabaseC* database) {
-  return create(database);
-}
-DbPointResultC* DbPointResultC::CreatePointResult(DbDatabaseC* database,
-                                                  const DbPointResultC* prototype) {
-  return create(database, prototype);
-}
-
 const char* DbPointResultC::GetRoleName() const { return GetImpl()->getRoleName(); }
 void DbPointResultC::SetRoleName(const char* name) { GetImpl()->setRoleName(name); }
 double DbPointResultC::GetTimeStamp() const { return GetImpl()->getTimeStamp(); }

@@ -10,11 +10,6 @@ DbProjectionC::DbProjectionC(const wchar_t* name, double modificationTime, std::
     : ObjectHandleC(noObject) {
   hold<ProjectionC>(*this, name, modificationTime, status, valueOrNull(parameters));
 }
-DbProjectionC* DbProjectionC::CreateProjection(DbDatabaseC* database) { return create(database); }
-DbProjectionC* DbProjectionC::CreateProjection(DbDatabaseC* database,
-                                               const DbProjectionC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbProjectionC::GetName() const { return GetImpl()->getName(); }
 void DbProjectionC::SetName(const wchar_t* name) { GetImpl()->setName(name); }

@@ -6,14 +6,6 @@
 
 namespace ODM {
 
-DbRoadStationingC* DbRoadStationingC::CreateRoadStationing(DbDatabaseC* database) {
-  return create(database);
-}
-DbRoadStationingC* DbRoadStationingC::CreateRoadStationing(DbDatabaseC* database,
-                                                           const DbRoadStationingC* prototype) {
-  return create(database, prototype);
-}
-
 DbFeatureRefC DbRoadStationingC::GetCenterline() const {
   return copyIn<DbFeatureRefC>(GetImpl()->getCenterline());
 }
@@ -36,14 +28,6 @@ std::int32_t DbRoadStationingC::GetStationFrom() const { return GetImpl()->getSt
 void DbRoadStationingC::SetStationFrom(std::int32_t station) { GetImpl()->setStationFrom(station); }
 std::int32_t DbRoadStationingC::GetStationTo() const { return GetImpl()->getStationTo(); }
 void DbRoadStationingC::SetStationTo(std::int32_t station) { GetImpl()->setStationTo(station); }
-
-DbRoadStationEquationC* DbRoadStationEquationC::CreateRoadStationEquation(DbDatabaseC* database) {
-  return create(database);
-}
-DbRoadStationEquationC* DbRoadStationEquationC::CreateRoadStationEquation(
-    DbDatabaseC* database, const DbRoadStationEquationC* prototype) {
-  return create(database, prototype);
-}
 
 DbFeatureRefC DbRoadStationEquationC::GetCenterline() const {
   return copyIn<DbFeatureRefC>(GetImpl()->getCenterline());
@@ -68,14 +52,6 @@ void DbRoadStationEquationC::SetStationAhead(std::int32_t station) {
   GetImpl()->setStationAhead(station);
 }
 
-DbRoadSuperElevationC* DbRoadSuperElevationC::CreateRoadSuperElevation(DbDatabaseC* database) {
-  return create(database);
-}
-DbRoadSuperElevationC* DbRoadSuperElevationC::CreateRoadSuperElevation(
-    DbDatabaseC* database, const DbRoadSuperElevationC* prototype) {
-  return create(database, prototype);
-}
-
 DbFeatureRefC DbRoadSuperElevationC::GetFeature() const {
   return copyIn<DbFeatureRefC>(GetImpl()->getFeature());
 }
@@ -92,14 +68,6 @@ double DbRoadSuperElevationC::GetShiftRight() const { return GetImpl()->getShift
 void DbRoadSuperElevationC::SetShiftRight(double shift) { GetImpl()->setShiftRight(shift); }
 double DbRoadSuperElevationC::GetShiftHeight() const { return GetImpl()->getShiftHeight(); }
 void DbRoadSuperElevationC::SetShiftHeight(double shift) { GetImpl()->setShiftHeight(shift); }
-
-DbRoadPathStationC* DbRoadPathStationC::CreateRoadPathStation(DbDatabaseC* database) {
-  return create(database);
-}
-DbRoadPathStationC* DbRoadPathStationC::CreateRoadPathStation(DbDatabaseC* database,
-                                                              const DbRoadPathStationC* prototype) {
-  return create(database, prototype);
-}
 
 DbFeatureRefC DbRoadPathStationC::GetFeature() const {
   return copyIn<DbFeatureRefC>(GetImpl()->getFeature());

@@ -15,14 +15,6 @@
 
 namespace ODM {
 
-DbTechnicalPointC* DbTechnicalPointC::CreateTechnicalPoint(DbDatabaseC* database) {
-  return create(database);
-}
-DbTechnicalPointC* DbTechnicalPointC::CreateTechnicalPoint(DbDatabaseC* database,
-                                                           const DbTechnicalPointC* prototype) {
-  return create(database, prototype);
-}
-
 DbAbstractPointRefC DbTechnicalPointC::GetAbstractPoint() const {
   return copyIn<DbAbstractPointRefC>(GetImpl()->getAbstractPoint());
 }

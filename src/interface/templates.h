@@ -459,9 +459,13 @@ SURVEYJOB_PERSISTENT_CLASSES(SURVEYJOB_MADE_ELSEWHERE)
   template class TEMPLATE<ARGUMENT>;                 \
   HANDLE::~HANDLE() = default;
 
-/// Of a class without extent: the object and its reference.
-#define SURVEYJOB_OBJECT(NAME)                               \
-  SURVEYJOB_HANDLE(Db##NAME##C, ObjectHandleC, NAME##Family) \
+/// Of a class without extent: the object, with the functions that create one, and its reference.
+#define SURVEYJOB_OBJECT(NAME)                                                                  \
+  SURVEYJOB_HANDLE(Db##NAME##C, ObjectHandleC, NAME##Family)                                    \
+  Db##NAME##C* Db##NAME##C::Create##NAME(DbDatabaseC* database) { return create(database); }    \
+  Db##NAME##C* Db##NAME##C::Create##NAME(DbDatabaseC* database, const Db##NAME##C* prototype) { \
+    return create(database, prototype);                                                         \
+  }                                                                                             \
   SURVEYJOB_HANDLE(Db##NAME##RefC, ReferenceHandleC, NAME##Family)
 /// Of any other class: also iterator, sort criterion and extent.
 #define SURVEYJOB_FAMILY(NAME)                                                   \

@@ -12,13 +12,6 @@ DbTransformationC::DbTransformationC(const wchar_t* name, double modificationTim
     : ObjectHandleC(noObject) {
   hold<TransformationC>(*this, name, modificationTime, status, valueOrNull(parameters));
 }
-DbTransformationC* DbTransformationC::CreateTransformation(DbDatabaseC* database) {
-  return create(database);
-}
-DbTransformationC* DbTransformationC::CreateTransformation(DbDatabaseC* database,
-                                                           const DbTransformationC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbTransformationC::GetName() const { return GetImpl()->getName(); }
 void DbTransformationC::SetName(const wchar_t* name) { GetImpl()->setName(name); }

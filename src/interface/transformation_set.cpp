@@ -17,13 +17,6 @@ DbTransformationSetC::DbTransformationSetC(KindT kind, const wchar_t* name, std:
   hold<TransformationSetC>(*this, kind, name, status, targetDatum, modificationTime,
                            residualDistributionKind);
 }
-DbTransformationSetC* DbTransformationSetC::CreateTransformationSet(DbDatabaseC* database) {
-  return create(database);
-}
-DbTransformationSetC* DbTransformationSetC::CreateTransformationSet(
-    DbDatabaseC* database, const DbTransformationSetC* prototype) {
-  return create(database, prototype);
-}
 
 auto DbTransformationSetC::GetKind() const -> KindT { return GetImpl()->getKind(); }
 void DbTransformationSetC::SetKind(KindT kind) { GetImpl()->setKind(kind); }

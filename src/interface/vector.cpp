@@ -9,10 +9,6 @@ namespace ODM {
 DbVectorC::DbVectorC(const wchar_t* vectorId) : ObjectHandleC(noObject) {
   hold<VectorC>(*this, vectorId);
 }
-DbVectorC* DbVectorC::CreateVector(DbDatabaseC* database) { return create(database); }
-DbVectorC* DbVectorC::CreateVector(DbDatabaseC* database, const DbVectorC* prototype) {
-  return create(database, prototype);
-}
 
 const wchar_t* DbVectorC::GetVectorId() const { return GetImpl()->getVectorId(); }
 void DbVectorC::SetVectorId(const wchar_t* id) { GetImpl()->setVectorId(id); }

@@ -6,14 +6,6 @@
 
 namespace ODM {
 
-DbZNTCalibrationC* DbZNTCalibrationC::CreateZNTCalibration(DbDatabaseC* database) {
-  return create(database);
-}
-DbZNTCalibrationC* DbZNTCalibrationC::CreateZNTCalibration(DbDatabaseC* database,
-                                                           const DbZNTCalibrationC* prototype) {
-  return create(database, prototype);
-}
-
 SDI::ZNTCalibrationDataC DbZNTCalibrationC::GetZNTCalibrationData() const {
   return copyIn<SDI::ZNTCalibrationDataC>(GetImpl()->getZNTCalibrationData());
 }

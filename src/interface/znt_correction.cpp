@@ -5,14 +5,6 @@
 
 namespace ODM {
 
-DbZNTCorrectionC* DbZNTCorrectionC::CreateZNTCorrection(DbDatabaseC* database) {
-  return create(database);
-}
-DbZNTCorrectionC* DbZNTCorrectionC::CreateZNTCorrection(DbDatabaseC* database,
-                                                        const DbZNTCorrectionC* prototype) {
-  return create(database, prototype);
-}
-
 SDI::ZNTCorrectionDataC DbZNTCorrectionC::GetZNTCorrectionData() const {
   return copyIn<SDI::ZNTCorrectionDataC>(GetImpl()->getZNTCorrectionData());
 }

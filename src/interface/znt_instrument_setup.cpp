@@ -7,14 +7,6 @@
 
 namespace ODM {
 
-DbZNTInstrumentSetupC* DbZNTInstrumentSetupC::CreateZNTInstrumentSetup(DbDatabaseC* database) {
-  return create(database);
-}
-DbZNTInstrumentSetupC* DbZNTInstrumentSetupC::CreateZNTInstrumentSetup(
-    DbDatabaseC* database, const DbZNTInstrumentSetupC* prototype) {
-  return create(database, prototype);
-}
-
 SDI::ZNTSetupDataC DbZNTInstrumentSetupC::GetZNTSetupData() const {
   return copyIn<SDI::ZNTSetupDataC>(GetImpl()->getZNTSetupData());
 }

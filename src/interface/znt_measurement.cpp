@@ -11,14 +11,6 @@
 
 namespace ODM {
 
-DbZNTMeasurementC* DbZNTMeasurementC::CreateZNTMeasurement(DbDatabaseC* database) {
-  return create(database);
-}
-DbZNTMeasurementC* DbZNTMeasurementC::CreateZNTMeasurement(DbDatabaseC* database,
-                                                           const DbZNTMeasurementC* prototype) {
-  return create(database, prototype);
-}
-
 DbTechnicalPointRefC DbZNTMeasurementC::GetResultTechPoint() const {
   return copyIn<DbTechnicalPointRefC>(GetImpl()->getResultTechPoint());
 }

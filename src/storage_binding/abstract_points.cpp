@@ -4,16 +4,16 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
+#include <vector>
 
 #include "object_layer/catalogue/code_instance.h"
 #include "object_layer/core/raise.h"
 #include "object_layer/core/transaction.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/technical_point.h"
-#include "storage_binding/commit_steps.h"
 #include "storage_binding/filter_scope.h"
 #include "storage_binding/open_databases.h"
-#include "storage_binding/point_mappers.h"
 #include "storage_binding/storage.h"
 
 namespace ODM {
@@ -21,6 +21,12 @@ namespace ODM {
 namespace {
 
 constexpr DomainClassIDEnumT abstractPoint = ClassTraits<AbstractPointC>::id;
+
+/// Whoever knows a number that a point has had since the job was opened finds the present one here,
+/// in a place that all numbers of the point share.
+struct PointNumbersT {
+  std::unordered_map<std::uint32_t, std::shared_ptr<std::uint32_t>> places;
+};
 
 // Whose records name abstract points.
 bool namesPoints(const d_ObjectC& object) {
@@ -37,79 +43,70 @@ d_Ref_AnyC pointNamedBy(const d_ObjectC& object) {
   return code ? code->getOwner() : d_Ref_AnyC();
 }
 
-// A new object to which a reference leads; null once it has a number.
-const d_ObjectC* newTarget(const d_Ref_AnyC& reference) {
-  const d_Ref_AnyC present(reference);
-  return present.hasUniqueId() || present.is_null() ? nullptr : present.resolve();
-}
-
-AbstractPointC* newPoint(const d_Ref_AnyC& reference) {
-  return dynamic_cast<AbstractPointC*>(const_cast<d_ObjectC*>(newTarget(reference)));
-}
-
 }  // namespace
 
-std::optional<std::uint32_t> NumberLinksC::find(std::uint32_t number) const {
-  const auto found = links_.find(number);
-  return found != links_.end() ? std::optional(found->second) : std::nullopt;
-}
-
-std::vector<std::uint32_t> NumberLinksC::leadingTo(std::uint32_t target) const {
-  std::vector<std::uint32_t> numbers;
-  for (auto each = back_.lower_bound({target, 0}); each != back_.end() && each->first == target;
-       ++each) {
-    numbers.push_back(each->second);
+AbstractPointC* newPointOf(const TechnicalPointC& position) {
+  if (position.getAbstractPoint().hasUniqueId()) {
+    return nullptr;
   }
-  return numbers;
+  const d_RefC<AbstractPointC> present(position.getAbstractPoint());
+  return present.hasUniqueId() || present.getObjectId().isNull() ? nullptr : present.ptr();
 }
 
-void NumberLinksC::set(std::uint32_t number, std::uint32_t target) {
-  remove(number);
-  links_.emplace(number, target);
-  back_.emplace(target, number);
-}
-
-void NumberLinksC::remove(std::uint32_t number) {
-  if (const auto found = links_.find(number); found != links_.end()) {
-    back_.erase({found->second, number});
-    links_.erase(found);
+// References may have been kept since their points had other numbers.
+AbstractPointsC::AbstractPointsC(KV7StorageC& storage, UnitOfWorkC& unit)
+    : storage_(storage), unit_(unit) {
+  if (!storage.getJob().memory<PointNumbersT>().places.empty()) {
+    for (const UnitOfWorkC::Objects* objects : {&unit.created(), &unit.modified()}) {
+      for (d_ObjectC* object : *objects) {
+        follow(*object);
+      }
+    }
   }
+  storage.setAbstractPoints(this);
 }
 
-AbstractPointC* AbstractPointsC::takeNew(const d_Ref_AnyC& reference) {
-  AbstractPointC* const point = newPoint(reference);
-  return point && (new_.remove(point) || refused_.remove(point)) ? point : nullptr;
+AbstractPointsC::~AbstractPointsC() {
+  storage_.setAbstractPoints(nullptr);
 }
 
-void AbstractPointsC::checkWritten(const d_Ref_AnyC& reference) const {
-  if (!refused_.empty() && refused_.contains(newPoint(reference))) {
-    raise(ERR_Reference_Violated);
-  }
-}
-
-void AbstractPointsC::writeRest(UnitOfWorkC& unit, CommitStepsC& steps) {
-  if (new_.empty()) {
+void AbstractPointsC::follow(d_ObjectC& object) const {
+  const d_ObjectC::ObjectIdC before = pointNamedBy(object).getObjectId();
+  const std::uint32_t number = before.getUniqueId();
+  const auto& places = storage_.getJob().memory<PointNumbersT>().places;
+  const auto found = places.find(number);
+  if (!before.hasClassId(abstractPoint) || found == places.end() || *found->second == number) {
     return;
   }
-  std::set<const d_ObjectC*> named;
-  for (const d_ObjectC* object : unit.modified()) {
-    if (object->getObjectId().hasClassId(ClassTraits<TechnicalPointC>::id)) {
-      named.insert(newTarget(static_cast<const TechnicalPointC*>(object)->getAbstractPoint()));
+  // The number may be a point's again, when somebody has moved positions with storage.h.
+  KV7_PNTINFO info{.APntNum = number};
+  KV7_ITERATORSTATE state;
+  const short handle = storage_.getDbHandle();
+  const FilterScope scope(KV7_RECTYPE::PointInfo, handle, noFilters());
+  if (KV7_Find(handle, info, state, KV7_KEYTYPE::PointNumber, KV7_COMPTYPE::Equal, 0) ==
+      KV7_NOT_FOUND) {
+    object.replaceReference(before, d_Ref_AnyC(d_ObjectC::ObjectIdC(
+                                        before.getDatabase(), abstractPoint, *found->second)));
+  }
+}
+
+void AbstractPointsC::checkAlone(const AbstractPointC& point) {
+  if (named_.empty()) {
+    for (const UnitOfWorkC::Objects* objects : {&unit_.created(), &unit_.modified()}) {
+      for (const d_ObjectC* object : *objects) {
+        if (object->getObjectId().hasClassId(ClassTraits<TechnicalPointC>::id)) {
+          named_.emplace(newPointOf(*static_cast<const TechnicalPointC*>(object)),
+                         objects == &unit_.created());
+        }
+      }
     }
   }
-  while (!new_.empty()) {
-    AbstractPointC* const point = new_.front();
-    const auto itself = [point] { return point; };
-    if (named.count(point) == 0) {
-      steps.run(itself, [] { raise(ERR_Parent_Without_Child); });
-    }
-    new_.remove(point);
-    giveBack(*point);
-    steps.run(itself, [this, point] {
-      static_cast<KV7AbstractPointMapperC*>(storage_.getClassMapper(abstractPoint))
-          ->insertAlone(*point);
-      refused_.remove(point);
-    });
+  const auto found = named_.find(&point);
+  if (found == named_.end()) {
+    raise(ERR_Parent_Without_Child);
+  }
+  if (found->second) {
+    raise(ERR_Reference_Violated);
   }
 }
 
@@ -137,17 +134,25 @@ void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {
   const DatabaseRegistryHandleC& database = storage_.getRegistryHandle();
   const d_ObjectC::ObjectIdC before(database, abstractPoint, from);
   const d_ObjectC::ObjectIdC after(database, abstractPoint, to);
-  unit_->deleted().replace(before, after);
-  if (auto image = unit_->originals().extract(before)) {
+  unit_.deleted().replace(before, after);
+  if (auto image = unit_.originals().extract(before)) {
     image.key() = after;
     image.mapped()->setObjectId(after);
-    unit_->originals().insert(std::move(image));
+    unit_.originals().insert(std::move(image));
   }
 
-  for (const std::uint32_t former : present_.leadingTo(from)) {
-    note(former, to);
-  }
-  note(from, to);
+  surveyjob::storage::Job& job = storage_.getJob();
+  auto& places = job.memory<PointNumbersT>().places;
+  const auto former = places.try_emplace(from, std::make_shared<std::uint32_t>(from)).first->second;
+  // It may have been another point's, when somebody has moved positions with storage.h.
+  const auto place = *former == from ? former : std::make_shared<std::uint32_t>(from);
+  job.onFailure([&places, former, place, from, to] {
+    *place = from;
+    places[from] = former;
+    places.erase(to);
+  });
+  *place = to;
+  places[from] = places[to] = place;
 }
 
 // A commit may load objects on its way.
@@ -158,7 +163,7 @@ void AbstractPointsC::listNaming(const d_TransactionC& transaction) {
     }
   };
   if (listed_ == 0) {
-    for (const auto& [id, image] : unit_->originals()) {
+    for (const auto& [id, image] : unit_.originals()) {
       list(image);
     }
   }
@@ -166,74 +171,6 @@ void AbstractPointsC::listNaming(const d_TransactionC& transaction) {
   for (; listed_ < objects.size(); ++listed_) {
     list(objects[listed_]);
   }
-}
-
-void AbstractPointsC::note(std::uint32_t former, std::uint32_t present) {
-  before_.push_back({former, present_.find(former).value_or(0)});
-  set({former, present});
-}
-
-void AbstractPointsC::set(const NoteT& note) {
-  if (note.present != 0) {
-    present_.set(note.former, note.present);
-  } else {
-    present_.remove(note.former);
-  }
-}
-
-// References may have been kept since their points had other numbers.
-AbstractPointsC::UnitScope::UnitScope(AbstractPointsC& points, UnitOfWorkC& unit)
-    : points_(points) {
-  if (!points.present_.empty()) {
-    for (const UnitOfWorkC::Objects* objects : {&unit.created(), &unit.modified()}) {
-      for (d_ObjectC* object : *objects) {
-        points.follow(*object);
-      }
-    }
-  }
-  points.unit_ = &unit;
-}
-
-AbstractPointsC::UnitScope::~UnitScope() {
-  points_.unit_ = nullptr;
-  points_.naming_.clear();
-  points_.listed_ = 0;
-}
-
-void AbstractPointsC::follow(d_ObjectC& object) const {
-  const d_ObjectC::ObjectIdC before = pointNamedBy(object).getObjectId();
-  const std::optional<std::uint32_t> present = present_.find(before.getUniqueId());
-  if (!present || !before.hasClassId(abstractPoint)) {
-    return;
-  }
-  // The number may be a point's again, when somebody has moved positions with storage.h.
-  KV7_PNTINFO info{.APntNum = before.getUniqueId()};
-  KV7_ITERATORSTATE state;
-  const short handle = storage_.getDbHandle();
-  const FilterScope scope(KV7_RECTYPE::PointInfo, handle, noFilters());
-  if (KV7_Find(handle, info, state, KV7_KEYTYPE::PointNumber, KV7_COMPTYPE::Equal, 0) ==
-      KV7_NOT_FOUND) {
-    object.replaceReference(
-        before, d_Ref_AnyC(d_ObjectC::ObjectIdC(before.getDatabase(), abstractPoint, *present)));
-  }
-}
-
-void AbstractPointsC::keep() {
-  new_.clear();
-  refused_.clear();
-  before_.clear();
-}
-
-void AbstractPointsC::drop() {
-  for (auto note = before_.rbegin(); note != before_.rend(); ++note) {
-    set(*note);
-  }
-  keep();
-}
-
-void AbstractPointsC::clear() {
-  keep();
-  present_.clear();
 }
 
 }  // namespace ODM

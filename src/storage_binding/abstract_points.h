@@ -1,4 +1,4 @@
-// The numbers of abstract points.
+// The abstract points of one commit.
 //
 // Such a point lives in the record of one of its technical points. It gets its number when the
 // first one is written, and another one when that moves to another point. Everybody who knows the
@@ -6,94 +6,49 @@
 // written.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <map>
-#include <optional>
-#include <set>
 #include <unordered_map>
-#include <utility>
-#include <vector>
 
 #include "object_layer/core/object.h"
-#include "object_layer/core/ordered_set.h"
 #include "object_layer/core/unit_of_work.h"
 
 namespace ODM {
 
-class CommitStepsC;
 class KV7StorageC;
 
-/// Numbers that lead to others, and the way back.
-class NumberLinksC {
-public:
-  bool empty() const { return links_.empty(); }
-  std::optional<std::uint32_t> find(std::uint32_t number) const;
-  std::vector<std::uint32_t> leadingTo(std::uint32_t target) const;
-  void set(std::uint32_t number, std::uint32_t target);
-  void remove(std::uint32_t number);
-  void clear() { *this = NumberLinksC(); }
+/// The new point that a position refers to; null for one that has a number.
+AbstractPointC* newPointOf(const TechnicalPointC& position);
 
-private:
-  std::map<std::uint32_t, std::uint32_t> links_;
-  std::set<std::pair<std::uint32_t, std::uint32_t>> back_;
-};
-
+/// The mappers find it in their storage as long as it lives.
 class AbstractPointsC {
 public:
-  explicit AbstractPointsC(KV7StorageC& storage) : storage_(storage) {}
+  /// The objects of the unit refer to the points by their present numbers, also when those change
+  /// meanwhile.
+  AbstractPointsC(KV7StorageC& storage, UnitOfWorkC& unit);
+  ~AbstractPointsC();
+  AbstractPointsC(const AbstractPointsC&) = delete;
+  AbstractPointsC& operator=(const AbstractPointsC&) = delete;
 
-  /// A new point waits until the first technical point that refers to it is written.
-  void addNew(AbstractPointC& point) { new_.add(&point); }
-  /// Null for a reference to another one than those that wait.
-  AbstractPointC* takeNew(const d_Ref_AnyC& reference);
-  /// Its technical point was refused, and may be tried again.
-  void giveBack(AbstractPointC& point) { refused_.add(&point); }
-  /// ERR_Reference_Violated for a reference to such a point, which has no number yet.
-  void checkWritten(const d_Ref_AnyC& reference) const;
-  /// The rest, to which only changed technical points refer; ERR_Parent_Without_Child for one
-  /// without any.
-  void writeRest(UnitOfWorkC& unit, CommitStepsC& steps);
-
+  /// Whether a new point that has no number yet is to get a record of its own, for the changed
+  /// positions that refer to it. ERR_Parent_Without_Child when there are none,
+  /// ERR_Reference_Violated while a new one waits that will bring it along.
+  void checkAlone(const AbstractPointC& point);
   /// A point has another number from now on.
   void renumber(std::uint32_t from, std::uint32_t to);
 
-  /// The objects of the unit refer to the points by their present numbers, also when those change
-  /// meanwhile.
-  class UnitScope {
-  public:
-    UnitScope(AbstractPointsC& points, UnitOfWorkC& unit);
-    ~UnitScope();
-    UnitScope(const UnitScope&) = delete;
-    UnitScope& operator=(const UnitScope&) = delete;
-
-  private:
-    AbstractPointsC& points_;
-  };
-  /// The commit is safe, or was dropped; then the numbers are those of before.
-  void keep();
-  void drop();
-  /// The database was closed.
-  void clear();
-
 private:
-  struct NoteT {
-    std::uint32_t former, present;  // 0: it is a point's own
-  };
-
   void follow(d_ObjectC& object) const;
   void listNaming(const d_TransactionC& transaction);
-  void note(std::uint32_t former, std::uint32_t present);
-  void set(const NoteT& note);
 
   KV7StorageC& storage_;
-  UnitOfWorkC* unit_ = nullptr;
+  UnitOfWorkC& unit_;
   /// Objects and images that name points, by the number that they name; made when it is needed.
   std::unordered_multimap<std::uint32_t, d_ObjectC*> naming_;
   std::size_t listed_ = 0;  // how many objects of the transaction have been looked at
-  OrderedSetC<AbstractPointC*> new_;
-  OrderedSetC<AbstractPointC*> refused_;
-  NumberLinksC present_;       // by former number
-  std::vector<NoteT> before_;  // what the commit under way has changed, as it was
+  /// New points to which positions refer, and whether one of these is new; made when it is needed.
+  std::map<const AbstractPointC*, bool> named_;
 };
 
 }  // namespace ODM

@@ -1,20 +1,15 @@
 #include "storage_binding/commit_frame.h"
 
-#include "storage_binding/errors.h"
-
 namespace ODM {
 
-std::shared_ptr<CommitFrameC> CommitFrameC::of(short handle) {
+std::shared_ptr<CommitFrameC> CommitFrameC::of(surveyjob::storage::Job& job) {
   struct PresentT {
     std::weak_ptr<CommitFrameC> frame;
   };
-  surveyjob::storage::Job* job = nullptr;
-  checkStatus(static_cast<short>(KV7_SelectCoordSysDb(handle, job)), "KV7_SelectDatabase()",
-              ERR_Database_Closed);
-  std::weak_ptr<CommitFrameC>& place = job->memory<PresentT>().frame;
+  std::weak_ptr<CommitFrameC>& place = job.memory<PresentT>().frame;
   std::shared_ptr<CommitFrameC> frame = place.lock();
   if (!frame || !frame->isOpen()) {
-    frame = std::make_shared<CommitFrameC>(*job);
+    frame = std::make_shared<CommitFrameC>(job);
     place = frame;
   }
   return frame;

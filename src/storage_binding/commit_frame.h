@@ -11,8 +11,8 @@ namespace ODM {
 /// Connections that share a job share its frame. Used under the mutex of the storages.
 class CommitFrameC {
 public:
-  /// That of the job behind a handle, the present one if there is one.
-  static std::shared_ptr<CommitFrameC> of(short handle);
+  /// The present one if there is one.
+  static std::shared_ptr<CommitFrameC> of(surveyjob::storage::Job& job);
 
   explicit CommitFrameC(surveyjob::storage::Job& job) : call_(std::in_place, job) {}
 

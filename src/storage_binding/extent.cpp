@@ -121,10 +121,7 @@ bool KV7ExtentImplC::find(IteratorImplI* iterator, const d_ObjectC* key,
   record->setNumber(key->getObjectId().getUniqueId());
   stored_->write(*key, record->data());
   if (stored_->writeKey) {
-    stored_->writeKey(*key, record->data());
-  }
-  if (stored_->widenKey && comparison != CT_Equal) {
-    stored_->widenKey(record->data());
+    stored_->writeKey(*key, record->data(), comparison);
   }
   return cursor->find(record, order, isDescending(criterion), comparison);
 }

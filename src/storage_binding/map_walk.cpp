@@ -13,11 +13,8 @@ constexpr std::size_t numbersBetweenPauses = 1000;
 // One that is gone, or does not pass the filter any more, is passed over.
 short readNumber(const StoredClassT& stored, short handle, std::uint32_t number,
                  RecordPtr& record) {
-  const auto found = std::make_shared<RecordC>(stored.record);
-  found->setNumber(number);
-  KV7_ITERATORSTATE state;
-  const short status = stored.record.find(handle, found->data(), state, stored.orders[0].key,
-                                          KV7_COMPTYPE::Equal, 0);
+  std::shared_ptr<RecordC> found;
+  const short status = stored.find(handle, number, found);
   if (status == KV7_OK) {
     record = found;
   }

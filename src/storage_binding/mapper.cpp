@@ -30,10 +30,9 @@ void KV7ClassMapperC::checkWrite(short status, const char* context, std::uint32_
   try {
     checkStatus(status, context, defaultKind, file, line);
   } catch (DbErrorC& error) {
-    surveyjob::storage::Job* job = nullptr;
-    if (status == KV7_REFERENCE_VIOLATED &&
-        KV7_SelectCoordSysDb(storage_.getDbHandle(), job) == surveyjob::storage::Status::ok) {
-      const std::string other(nameOfClass(job->memory<surveyjob::storage::ViolatedRelation>().to));
+    if (status == KV7_REFERENCE_VIOLATED) {
+      const std::string other(
+          nameOfClass(storage_.getJob().memory<surveyjob::storage::ViolatedRelation>().to));
       error << (other.empty() ? "" : "\t\tRelation to: " + other + '\n');
     }
     throw;
@@ -120,7 +119,7 @@ void KV7ClassMapperC::updateObject(d_ObjectC* object) {
   const std::unique_ptr<RecordC> record = recordOf(*object);
   const short status = stored_.record.update(storage_.getDbHandle(), record->data());
   if (status == KV7_DUPLICATE_KEY || status == KV7_REFERENCE_VIOLATED) {
-    giveUpName(record->number());
+    makeWay(record->number());
   }
   checkWrite(status, "KV7_Update()", ERR_Cannot_Modify_Object);
 }
@@ -132,38 +131,24 @@ void KV7ClassMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
   record.setNumber(id.getUniqueId());
   const short status = stored_.record.remove(storage_.getDbHandle(), record.data());
   if (status == KV7_REFERENCE_VIOLATED) {
-    giveUpName(record.number());
+    makeWay(record.number());
   }
   checkWrite(status, "KV7_DelByKey()", ERR_Cannot_Delete_Object);
 }
 
-void KV7ClassMapperC::giveUpName(std::uint32_t number) const {
-  if (stored_.rename) {
+void KV7ClassMapperC::makeWay(std::uint32_t number) const {
+  if (stored_.makeWay) {
     const std::shared_ptr<RecordC> record = findRecord(number);
-    stored_.rename(record->data(), format("\1%u", number).c_str());
+    stored_.makeWay(record->data(), format("\1%u", number).c_str());
     (void)stored_.record.update(storage_.getDbHandle(), record->data());
-  }
-}
-
-void KV7ClassMapperC::releaseLaterReference(const d_ObjectC::ObjectIdC& id,
-                                            const OrderedSetC<d_ObjectC::ObjectIdC>& deleted) {
-  const std::shared_ptr<RecordC> record = findRecord(id.getUniqueId());
-  std::uint32_t& number = stored_.laterReference->of(record->data());
-  if (deleted.contains({id.getDatabase(), stored_.laterReference->classId, number})) {
-    number = 0;
-    checkWrite(stored_.record.update(storage_.getDbHandle(), record->data()), "KV7_Update()",
-               ERR_Cannot_Modify_Object);
   }
 }
 
 std::shared_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const {
   const short handle = storage_.getDbHandle();
   const FilterScope scope(stored_.record.type, handle, noFilters());
-  auto record = std::make_shared<RecordC>(stored_.record);
-  record->setNumber(number);
-  KV7_ITERATORSTATE state;
-  const short status = stored_.record.find(handle, record->data(), state, stored_.orders[0].key,
-                                           KV7_COMPTYPE::Equal, 0);
+  std::shared_ptr<RecordC> record;
+  const short status = stored_.find(handle, number, record);
   if (status != KV7_OK) {
     try {
       throwStorageError(status, describeSearch(number) + "KV7_Find()", ERR_Object_Not_Found);

@@ -38,14 +38,10 @@ surveyjob::storage::Measurement unsavedOf(const TechnicalPointC& point) {
 
 void KV7AbstractPointMapperC::insertObject(d_ObjectC* object) {
   checkWritable(object, false);
-  storage_.getAbstractPoints().addNew(static_cast<AbstractPointC&>(*object));
-}
-
-void KV7AbstractPointMapperC::insertAlone(AbstractPointC& point) {
-  const std::unique_ptr<RecordC> record = recordOfNew(point);
-  checkStatus(stored_.record.add(storage_.getDbHandle(), record->data()), "KV7_Add()",
-              ERR_Cannot_Create_Object);
-  point.setObjectId({storage_.getRegistryHandle(), abstractPoint, record->number()});
+  if (object->getObjectId().getUniqueId() == 0) {
+    storage_.getAbstractPoints().checkAlone(static_cast<const AbstractPointC&>(*object));
+    KV7ClassMapperC::insertObject(object);
+  }
 }
 
 void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
@@ -57,7 +53,7 @@ void KV7AbstractPointMapperC::updateObject(d_ObjectC* object) {
   const short handle = storage_.getDbHandle();
   const short status = isDeleted ? KV7_DeleteAbstractPoint(handle, info) : KV7_Update(handle, info);
   if (status == KV7_DUPLICATE_KEY || status == KV7_REFERENCE_VIOLATED) {
-    giveUpName(info.APntNum);
+    makeWay(info.APntNum);
   }
   if (status != KV7_OK) {
     throwStorageError(status,
@@ -87,7 +83,7 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
   KV7_PNTCOORD& both = record->as<KV7_PNTCOORD>();
   both.coord.PntNum = record->number();
 
-  AbstractPointC* const newPoint = storage_.getAbstractPoints().takeNew(point.getAbstractPoint());
+  AbstractPointC* const newPoint = newPointOf(point);
   if (newPoint) {
     storedClass(abstractPoint)->write(*newPoint, &both.info);
   }
@@ -95,9 +91,6 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
     return newPoint ? addPoint(job, both, unsavedOf(point))
                     : addCoordinate(job, both.coord, unsavedOf(point), true);
   });
-  if (newPoint && status != KV7_OK) {
-    storage_.getAbstractPoints().giveBack(*newPoint);
-  }
   checkWrite(status, "KV7_Add()",
              status == KV7_SPATIAL_INDEX_REFUSED ? ERR_Position_Refused : ERR_Cannot_Create_Object);
 
@@ -114,7 +107,9 @@ void KV7TechPointMapperC::insertObject(d_ObjectC* object) {
 void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   checkWritable(object, true);
   auto& point = static_cast<TechnicalPointC&>(*object);
-  storage_.getAbstractPoints().checkWritten(point.getAbstractPoint());
+  if (newPointOf(point)) {
+    raise(ERR_Reference_Violated);
+  }
   const std::unique_ptr<RecordC> record = recordOf(point);
   KV7_COORD& coord = record->as<KV7_PNTCOORD>().coord;
   const bool isDeleted = (point.getStatus() & TechnicalPointC::logDeleted) != 0;
@@ -123,7 +118,7 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
     return updateCoordinate(job, coord, unsavedOf(point), leftPoint, true);
   });
   if (status == KV7_DUPLICATE_KEY) {
-    giveUpClass(coord.PntNum);
+    makeWay(coord.PntNum);
   }
   checkStatus(status, isDeleted ? "KV7_DeleteTechnicalPoint()" : "KV7_Update()",
               ERR_Cannot_Modify_Object);
@@ -135,7 +130,7 @@ void KV7TechPointMapperC::updateObject(d_ObjectC* object) {
   }
 }
 
-void KV7TechPointMapperC::giveUpClass(std::uint32_t number) const {
+void KV7TechPointMapperC::makeWay(std::uint32_t number) const {
   constexpr std::uint8_t toBeAveraged = 35;  // a point may have many of these
   const std::shared_ptr<RecordC> record = findRecord(number);
   KV7_COORD& coord = record->as<KV7_PNTCOORD>().coord;

@@ -10,10 +10,8 @@ class KV7AbstractPointMapperC : public KV7ClassMapperC {
 public:
   using KV7ClassMapperC::KV7ClassMapperC;
 
-  /// Writes nothing yet: see abstract_points.h.
+  /// Into a record of its own, unless a new position has brought it along.
   void insertObject(d_ObjectC* object) override;
-  /// Into a record of its own.
-  void insertAlone(AbstractPointC& point);
   void updateObject(d_ObjectC* object) override;
   ExtentImplI* createExtentImpl() override { return nullptr; }
 
@@ -33,11 +31,9 @@ public:
   void deleteObject(const d_ObjectC::ObjectIdC& id) override;
 
 protected:
+  /// Positions exchange their classes, or their points.
+  void makeWay(std::uint32_t number) const override;
   RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const override;
-
-private:
-  /// As giveUpName: positions exchange their classes, or their points.
-  void giveUpClass(std::uint32_t number) const;
 };
 
 }  // namespace ODM

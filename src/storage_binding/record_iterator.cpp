@@ -253,8 +253,8 @@ short KV7RecordIteratorC::searchNumber(short handle, const RecordPtr& key, const
                                        CompareTypeEnumT comparison, SearchT& search) {
   if (comparison != CT_Less && comparison != CT_Greater) {
     const bool isOnlyOne = comparison == CT_Same_Object || comparison == CT_Equal;
-    const std::shared_ptr<RecordC> found = copyOf(*key);
-    const short status = find(handle, *found, stored_->orders[0], KV7_COMPTYPE::Equal);
+    std::shared_ptr<RecordC> found;
+    const short status = stored_->find(handle, key->number(), found);
     if (status == KV7_OK) {
       if (!order.isSameKey(*found, *key)) {
         return KV7_NOT_FOUND;
@@ -279,13 +279,15 @@ short KV7RecordIteratorC::searchNumber(short handle, const RecordPtr& key, const
 
 short KV7RecordIteratorC::searchKey(short handle, const RecordPtr& key, const KeyOrderT& order,
                                     CompareTypeEnumT comparison, SearchT& search) {
-  const std::shared_ptr<RecordC> found = copyOf(*key);
+  const auto found = std::make_shared<RecordC>(stored_->record);
+  found->takePlain(*key);
+  KV7_ITERATORSTATE state;
   // A step back from what comes behind them leads to those before a key.
-  const short status = find(handle, *found, order,
-                            comparison == CT_Equal           ? KV7_COMPTYPE::Equal
-                            : comparison == CT_Greater_Equal ? KV7_COMPTYPE::GreaterOrEqual
-                            : comparison == CT_Less          ? KV7_COMPTYPE::GreaterOrEqual
-                                                             : KV7_COMPTYPE::Greater);
+  const KV7_COMPTYPE place = comparison == CT_Equal           ? KV7_COMPTYPE::Equal
+                             : comparison == CT_Greater_Equal ? KV7_COMPTYPE::GreaterOrEqual
+                             : comparison == CT_Less          ? KV7_COMPTYPE::GreaterOrEqual
+                                                              : KV7_COMPTYPE::Greater;
+  const short status = stored_->record.find(handle, found->data(), state, order.key, place, 0);
   const std::size_t fixed = selection_->fixedFields(order);
   const auto isWithinBorder = [&](const RecordC& record) {
     return std::all_of(order.fields, order.fields + fixed, [&](const KeyFieldT* field) {
@@ -311,18 +313,6 @@ short KV7RecordIteratorC::searchKey(short handle, const RecordPtr& key, const Ke
     border_ = borderOfSelection();
   }
   return KV7_OK;
-}
-
-std::shared_ptr<RecordC> KV7RecordIteratorC::copyOf(const RecordC& key) const {
-  auto copy = std::make_shared<RecordC>(stored_->record);
-  copy->takePlain(key);
-  return copy;
-}
-
-short KV7RecordIteratorC::find(short handle, RecordC& record, const KeyOrderT& order,
-                               KV7_COMPTYPE comparison) const {
-  KV7_ITERATORSTATE state;
-  return stored_->record.find(handle, record.data(), state, order.key, comparison, 0);
 }
 
 void KV7RecordIteratorC::standOn(RecordPtr record, const KeyOrderT& order) {

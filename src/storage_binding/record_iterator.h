@@ -44,8 +44,6 @@ private:
                      CompareTypeEnumT comparison, SearchT& search);
   short searchKey(short handle, const RecordPtr& key, const KeyOrderT& order,
                   CompareTypeEnumT comparison, SearchT& search);
-  std::shared_ptr<RecordC> copyOf(const RecordC& key) const;
-  short find(short handle, RecordC& record, const KeyOrderT& order, KV7_COMPTYPE comparison) const;
   void standOn(RecordPtr record, const KeyOrderT& order);
 
   short readFromIndex(surveyjob::storage::Job& job, short handle, KV7_SEQUENCE sequence);

@@ -197,7 +197,6 @@ void KV7StorageC::closeDatabase() {
   dropFrame();
   mappers_ = {};
   cache_.clear();
-  abstractPoints_.clear();
   if (access_ == AS_Not_Open) {
     return;
   }
@@ -232,6 +231,13 @@ short KV7StorageC::getDbHandle() const {
     selectWorkDatabase();
   }
   return handle_;
+}
+
+surveyjob::storage::Job& KV7StorageC::getJob() const {
+  surveyjob::storage::Job* job = nullptr;
+  checkStatus(static_cast<short>(KV7_SelectCoordSysDb(getDbHandle(), job)), "KV7_SelectDatabase()",
+              ERR_Database_Closed);
+  return *job;
 }
 
 void KV7StorageC::checkOpen() const {

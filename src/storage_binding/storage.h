@@ -20,11 +20,12 @@
 #include "object_layer/core/locks.h"
 #include "object_layer/core/ordered_set.h"
 #include "object_layer/core/storage.h"
-#include "storage_binding/abstract_points.h"
 #include "storage_binding/record_cache.h"
+#include "storage_library/jobs/job.h"
 
 namespace ODM {
 
+class AbstractPointsC;
 class CommitFrameC;
 class CommitStepsC;
 struct StoredClassT;
@@ -92,11 +93,14 @@ public:
   /// The open database for the storage library. Its work directory is this storage's then: handle 0
   /// means the coordinate systems there.
   short getDbHandle() const;
+  surveyjob::storage::Job& getJob() const;
   /// The library looks for projects in one directory: from now on in this storage's.
   void selectWorkDatabase() const;
   const DatabaseRegistryHandleC& getRegistryHandle() const { return database_; }
   KV7StorageCacheC& getCache() { return cache_; }
-  AbstractPointsC& getAbstractPoints() { return abstractPoints_; }
+  /// Of the commit under way.
+  AbstractPointsC& getAbstractPoints() { return *abstractPoints_; }
+  void setAbstractPoints(AbstractPointsC* points) { abstractPoints_ = points; }
 
   void checkOpen() const;           // ERR_Database_Closed
   void checkInTransaction() const;  // and ERR_No_Transaction
@@ -141,7 +145,7 @@ private:
   std::uint32_t ownerTask_ = 0;
   std::map<DomainClassIDEnumT, Keys> reservedKeys_;
   std::shared_ptr<CommitFrameC> frame_;
-  AbstractPointsC abstractPoints_{*this};
+  AbstractPointsC* abstractPoints_ = nullptr;
 
   std::vector<std::string> listedDatabases_;  // those that a walk has still to tell, the last first
   bool isListing_ = false;

@@ -48,6 +48,14 @@ std::string describe(const d_ObjectC& object) {
   return text + ' ' + name;
 }
 
+short StoredClassT::find(short handle, std::uint32_t number,
+                         std::shared_ptr<RecordC>& found) const {
+  found = std::make_shared<RecordC>(record);
+  found->setNumber(number);
+  KV7_ITERATORSTATE state;
+  return record.find(handle, found->data(), state, orders[0].key, KV7_COMPTYPE::Equal, 0);
+}
+
 bool KeyOrderT::isSameKey(const RecordC& record, const RecordC& other) const {
   if (isByNumber()) {
     return record.number() == other.number();

@@ -27,10 +27,8 @@
 //     static bool select(const AnyFilterC& filter, SelectionC& selection);
 //     /// Optional: what holds for every walk. The filter may be null.
 //     static void complete(SelectionC& selection, const AnyFilterC* filter);
-//     /// Optional: what a search needs of its key object besides.
-//     static void writeKey(const Object& note, Structure& record);
-//     /// Optional: what only a search for equal keys looks at is emptied.
-//     static void widenKey(Structure& record);
+//     /// Optional: what a search needs of its key object besides, or does without.
+//     static void writeKey(const Object& note, Structure& record, CompareTypeEnumT comparison);
 //     /// Optional: how many objects there are, if not all records of the class are one.
 //     static short count(short handle, std::uint32_t& number);
 //     /// Optional: the dump, and its line for a record.
@@ -40,12 +38,10 @@
 //     static constexpr bool hasPlainReadErrors = true;
 //     /// Optional: a refused add raises a ConstraintErrorC, whatever its number.
 //     static constexpr bool refusesAsConstraint = true;
-//     /// Optional: another name, so that others can take the record's own.
-//     static void rename(Structure& record, const char* name);
+//     /// Optional: what others need is given up for a while. This name is nobody else's.
+//     static void makeWay(Structure& record, const char* name);
 //     /// Optional: an object that is written when others have been deleted, a new one once more.
 //     static bool isWrittenLast(const Object& note);
-//     /// Optional: a reference to an object that is written later, and so deleted earlier.
-//     static constexpr LaterReferenceT later = laterReference<SetupC, &Structure::setup>;
 //     /// Optional: a mapper that does more than KV7ClassMapperC.
 //     static std::unique_ptr<ClassMapperI> makeMapper(KV7StorageC& storage,
 //                                                     const StoredClassT& stored);
@@ -141,16 +137,6 @@ struct DumpT {
   std::uint8_t lastDashes = 0;  // below the records; 0: as many
 };
 
-/// A reference to an object that is written later, and so deleted earlier.
-struct LaterReferenceT {
-  DomainClassIDEnumT classId;
-  std::uint32_t& (*of)(void* record);
-};
-template <class T, auto field>
-inline constexpr LaterReferenceT laterReference = {
-    ClassTraits<T>::id,
-    [](void* record) -> std::uint32_t& { return FieldAccess<field>::of(record); }};
-
 struct StoredClassT {
   DomainClassIDEnumT id;
   std::string_view name;  // without its last C, as in the texts of errors
@@ -161,8 +147,7 @@ struct StoredClassT {
   const wchar_t* (*nameOf)(const d_ObjectC& object);
   void (*writeParts)(const d_ObjectC& object, void* record);
   void (*keep)(const void* stored, void* record);
-  void (*writeKey)(const d_ObjectC& object, void* record);
-  void (*widenKey)(void* record);
+  void (*writeKey)(const d_ObjectC& object, void* record, CompareTypeEnumT comparison);
   /// Null: as many as there are records.
   short (*count)(short handle, std::uint32_t& number);
   std::unique_ptr<d_ObjectC> (*read)(const void* record, const d_ObjectC::ObjectIdC& id);
@@ -173,15 +158,16 @@ struct StoredClassT {
   void (*complete)(SelectionC& selection, const AnyFilterC* filter);
   DumpT dump;
   std::string (*describe)(const void* record);
-  void (*rename)(void* record, const char* name);
+  void (*makeWay)(void* record, const char* name);
   bool (*isWrittenLast)(const d_ObjectC& object);
-  const LaterReferenceT* laterReference;  // null for none
   bool hasPlainReadErrors;
   /// A refused add raises a ConstraintErrorC, whatever its number.
   bool refusesAsConstraint;
   /// Null for KV7ClassMapperC itself.
   std::unique_ptr<ClassMapperI> (*makeMapper)(KV7StorageC& storage, const StoredClassT& stored);
 
+  /// The record with a number, unless the library's present filter rejects it. Its status.
+  short find(short handle, std::uint32_t number, std::shared_ptr<RecordC>& found) const;
   /// That of a sort kind, or the first one.
   const KeyOrderT& order(std::uint32_t sortKind) const {
     return orders[sortKind < orders.size() ? sortKind : 0];
@@ -231,12 +217,10 @@ constexpr StoredClassT storedClass() {
     };
   }
   if constexpr (requires { &Class::writeKey; }) {
-    stored.writeKey = [](const d_ObjectC& object, void* record) {
-      Class::writeKey(static_cast<const Object&>(object), *static_cast<Structure*>(record));
+    stored.writeKey = [](const d_ObjectC& object, void* record, CompareTypeEnumT comparison) {
+      Class::writeKey(static_cast<const Object&>(object), *static_cast<Structure*>(record),
+                      comparison);
     };
-  }
-  if constexpr (requires { &Class::widenKey; }) {
-    stored.widenKey = [](void* record) { Class::widenKey(*static_cast<Structure*>(record)); };
   }
   if constexpr (requires { &Class::count; }) {
     stored.count = Class::count;
@@ -261,13 +245,10 @@ constexpr StoredClassT storedClass() {
       return Class::describe(*static_cast<const Structure*>(record));
     };
   }
-  if constexpr (requires { &Class::rename; }) {
-    stored.rename = [](void* record, const char* name) {
-      Class::rename(*static_cast<Structure*>(record), name);
+  if constexpr (requires { &Class::makeWay; }) {
+    stored.makeWay = [](void* record, const char* name) {
+      Class::makeWay(*static_cast<Structure*>(record), name);
     };
-  }
-  if constexpr (requires { Class::later; }) {
-    stored.laterReference = &Class::later;
   }
   if constexpr (requires { &Class::isWrittenLast; }) {
     stored.isWrittenLast = [](const d_ObjectC& object) {

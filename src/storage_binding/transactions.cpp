@@ -55,7 +55,6 @@ void KV7StorageC::checkpointTransaction() {
   if (frame_ && !frame_->isKept()) {
     checkStatus(frame_->keep(), "The commit of a job", ERR_Storage_Request_Failed);
   }
-  abstractPoints_.keep();
   if (KV7_OnCheckPointTransaction(handle, ownerTask_) != KV7_OK) {
     raise(ERR_Transaction_Failed);
   }
@@ -87,7 +86,6 @@ void KV7StorageC::dropFrame() {
     frame_->drop();
     frame_ = nullptr;
   }
-  abstractPoints_.drop();
 }
 
 void KV7StorageC::prepareWrite() {}

@@ -3,10 +3,10 @@
 #include "object_layer/core/unit_of_work.h"
 
 #include <array>
-#include <set>
 
 #include "object_layer/core/raise.h"
 #include "object_layer/survey/technical_point.h"
+#include "storage_binding/abstract_points.h"
 #include "storage_binding/commit_frame.h"
 #include "storage_binding/commit_steps.h"
 #include "storage_binding/mapper.h"
@@ -40,7 +40,7 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
     raise(ERR_Null_Pointer);
   }
   if (!frame_ || !frame_->isOpen()) {
-    frame_ = CommitFrameC::of(getDbHandle());
+    frame_ = CommitFrameC::of(getJob());
   }
   static const auto places = [&order = getClassWriteOrder()] {
     std::array<std::uint32_t, numberOfClasses + 1> all;
@@ -50,18 +50,22 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
     }
     return all;
   }();
-  const auto place = [](DomainClassIDEnumT classId) {
-    return places[classId <= numberOfClasses ? classId : 0];
+  const auto place = [](const d_ObjectC::ObjectIdC& id) {
+    // A new point comes behind the positions: the first one brings it along.
+    const bool isNewPoint = id.hasClassId(ClassTraits<AbstractPointC>::id) && id.getUniqueId() == 0;
+    const DomainClassIDEnumT classId = id.getClassId();
+    return isNewPoint ? places[ClassTraits<TechnicalPointC>::id] + 1
+                      : places[classId <= numberOfClasses ? classId : 0];
   };
   const auto isWrittenFirst = [&](const d_ObjectC* a, const d_ObjectC* b) {
-    return place(a->getObjectId().getClassId()) < place(b->getObjectId().getClassId());
+    return place(a->getObjectId()) < place(b->getObjectId());
   };
   unit->created().sort(isWrittenFirst);
   unit->modified().sort(isWrittenFirst);
   unit->deleted().sort([&](const d_ObjectC::ObjectIdC& a, const d_ObjectC::ObjectIdC& b) {
-    return place(a.getClassId()) < place(b.getClassId());
+    return place(a) < place(b);
   });
-  const AbstractPointsC::UnitScope renumbering(abstractPoints_, *unit);
+  AbstractPointsC points(*this, *unit);
   CommitStepsC steps;
   writeObjects(*unit, true, steps);
   writeObjects(*unit, false, steps);
@@ -79,10 +83,6 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
     if (!mapper || mapper->getClassId() != classId) {
       mapper = getClassMapper(classId);
       stored = storedClass(classId);
-      if (isNew && classId != ClassTraits<AbstractPointC>::id &&
-          classId != ClassTraits<TechnicalPointC>::id) {
-        abstractPoints_.writeRest(unit, steps);
-      }
     }
     const auto itself = [object] { return object; };
     const auto update = [=] {
@@ -103,24 +103,10 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
       steps.run(itself, update);
     }
   }
-  if (isNew) {
-    abstractPoints_.writeRest(unit, steps);
-  }
 }
 
-// What refers to others goes before them. Where it can't, it forgets them first.
+// What refers to others goes before them.
 void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
-  std::set<DomainClassIDEnumT> classes;
-  for (const d_ObjectC::ObjectIdC& id : unit.deleted()) {
-    classes.insert(id.getClassId());
-  }
-  for (const d_ObjectC::ObjectIdC& id : unit.deleted()) {
-    const StoredClassT* const stored = storedClass(id.getClassId());
-    if (stored && stored->laterReference && classes.count(stored->laterReference->classId) != 0) {
-      static_cast<KV7ClassMapperC*>(getClassMapper(id.getClassId()))
-          ->releaseLaterReference(id, unit.deleted());
-    }
-  }
   // One that waits may get another number meanwhile: then the list has it.
   for (auto place = unit.deleted().rbegin(); place != unit.deleted().rend(); ++place) {
     const d_ObjectC::ObjectIdC& id = *place;

@@ -122,7 +122,8 @@ TEST_F(ApplicationTest, IsWalkedInEveryOrderAndFiltered) {
   EXPECT_EQ(typesOf(&none), "");
 }
 
-// Its set-up has to go first, although the application names it.
+// They name each other in a circle: the application its set-up, that its station, and that one the
+// application.
 TEST_F(ApplicationTest, GoesWithItsSetup) {
   inTransaction([&] {
     auto* application = createObject<ApplicationC>(&job->database, L"Survey", 1, 15000);
@@ -130,6 +131,7 @@ TEST_F(ApplicationTest, GoesWithItsSetup) {
     auto* point = createObject<AbstractPointC>(&job->database, L"S");
     auto* station = createObject<TechnicalPointC>(&job->database);
     station->setAbstractPoint(d_RefC<AbstractPointC>(point));
+    station->setCreatorApplication(d_RefC<ApplicationC>(application));
     auto* setup = createObject<ZNTInstrumentSetupC>(&job->database);
     setup->setStationTechPoint(d_RefC<TechnicalPointC>(station));
     setup->setInstrumentInfo(d_RefC<InstrumentInfoC>(instrument));
@@ -141,6 +143,7 @@ TEST_F(ApplicationTest, GoesWithItsSetup) {
     d_RefC<ZNTInstrumentSetupC> setup = application->getInstrumentSetup();
     EXPECT_FALSE(setup.is_null());
     application.delete_object();
+    d_RefC<TechnicalPointC>(setup->getStationTechPoint()).delete_object();
     setup.delete_object();
   });
   inTransaction([&] {

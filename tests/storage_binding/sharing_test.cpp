@@ -285,6 +285,35 @@ TEST_F(SharingTest, ConnectionsKnowThePointsThatOthersMove) {
   }
 }
 
+// A point has another number since its first position went: the connection that did not see it go
+// has kept a reference to it.
+TEST_F(SharingTest, ConnectionsFindThePointsThatOthersHaveMoved) {
+  const std::unique_ptr<OpenJob> job = newJob();
+  OpenJob other(directory, "JOB");
+  d_RefC<TechnicalPointC> positions[3];
+  inTransaction([&] {
+    const auto newPoint = [&](const wchar_t* id) {
+      return d_RefC<AbstractPointC>(createObject<AbstractPointC>(&job->database, id));
+    };
+    const d_RefC<AbstractPointC> points[] = {newPoint(L"A"), newPoint(L"B")};
+    for (int i = 0; i < 3; ++i) {
+      positions[i] = createObject<TechnicalPointC>(&job->database);
+      positions[i]->setAbstractPoint(points[i / 2]);
+    }
+  });
+  d_RefC<AbstractPointC> kept;
+  d_RefC<TechnicalPointC> last;
+  inTransaction([&] {
+    const d_ExtentC<TechnicalPointC> all(&other.database);
+    kept =
+        all.create_ref_for_unique_id(positions[0]->getObjectId().getUniqueId())->getAbstractPoint();
+    last = all.create_ref_for_unique_id(positions[2]->getObjectId().getUniqueId());
+  });
+  inTransaction([&] { positions[0]->setAbstractPoint(positions[2]->getAbstractPoint()); });
+  inTransaction([&] { last->setAbstractPoint(kept); });
+  inTransaction([&] { EXPECT_STREQ(positions[2]->getAbstractPoint()->getPointId(), L"A"); });
+}
+
 // Their jobs have the same numbers.
 TEST_F(SharingTest, DirectoriesHaveTheirOwnJobs) {
   OpenJob jobs[] = {OpenJob(directory + "0/"), OpenJob(directory + "1/")};

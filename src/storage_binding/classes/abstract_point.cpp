@@ -28,7 +28,7 @@ struct AbstractPoints {
     record.InfFlg = static_cast<std::uint16_t>(point.getStatus() & ~std::uint32_t{libraryFlags});
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.PointID, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.PointID, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(id, getText<Object::MAX_POINT_ID_SIZE>(record.PointID),

@@ -61,7 +61,6 @@ struct Applications {
   static constexpr KeyOrderT orders[] = {byNumber(KV7_KEYTYPE::ApplicationNumber),
                                          orderBy<&Structure::Type>(KV7_KEYTYPE::ApplicationType),
                                          orderBy<&Structure::CTime>(KV7_KEYTYPE::ApplicationTime)};
-  static constexpr LaterReferenceT later = laterReference<ZNTInstrumentSetupC, &Structure::Set>;
   static constexpr auto nameOf = &Object::getApplId;
   static constexpr DumpT dump = {
       ">>>>>> STORED APPLICATIONS >>>>>\n\n",
@@ -84,6 +83,10 @@ struct Applications {
     putResult(record.settingsSize, record.settings, application.peekGenericSettings());
     putResult(record.resultSize, record.result, application.peekGenericResult());
   }
+
+  /// Positions name the application, its set-up names their station: all can go when it lets that
+  /// go.
+  static void makeWay(Structure& record, const char*) { record.Set = 0; }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(id, getText<Object::MAX_APPL_ID_SIZE>(record.ApplID),

@@ -38,7 +38,7 @@ struct AttributeDescriptors {
     putResult(record.blobSize, record.blob, attribute.peekValueContainer().get());
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.ADeName, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.ADeName, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(

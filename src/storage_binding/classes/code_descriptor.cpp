@@ -87,7 +87,7 @@ struct CodeDescriptors {
     record.displayAttributes = toRecord(code.getDisplayAttributes());
   }
 
-  static void rename(Structure& record, const char* name) {
+  static void makeWay(Structure& record, const char* name) {
     putBytes(record.CDeID, name);
     record.CDeSCut = Object::noShortCut;
   }
@@ -101,7 +101,12 @@ struct CodeDescriptors {
         record.CDeUsageT, toAttributes(record.displayAttributes), record.status);
   }
 
-  static void widenKey(Structure& record) { record.CDeIntUse = 0; }
+  /// Only who looks for one code names its use.
+  static void writeKey(const Object&, Structure& record, CompareTypeEnumT comparison) {
+    if (comparison != CT_Equal) {
+      record.CDeIntUse = 0;
+    }
+  }
 
   static bool select(const AnyFilterC& filter, SelectionC& selection) {
     return selectWith(filter, selection, selectUses, selectGroups);

@@ -23,7 +23,7 @@ struct CodeGroups {
     record.CGrpFlag = static_cast<std::uint8_t>(group.getStatus());
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.CGrpName, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.CGrpName, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(id, getText<Object::MAX_NAME_SIZE>(record.CGrpName).wcstr(),

@@ -47,7 +47,7 @@ struct CodeInstances {
   }
 
   /// An object has a code only once: this one is at no object, which its own number tells apart.
-  static void rename(Structure& record, const char*) {
+  static void makeWay(Structure& record, const char*) {
     record.CInstOType = CodeInstanceTypes::OT_None;
     record.CInstONum = record.CInstNum;
   }

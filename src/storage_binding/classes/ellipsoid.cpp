@@ -24,7 +24,7 @@ struct Ellipsoids {
     record.flattening = ellipsoid.getFlattening();
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.name, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(

@@ -148,7 +148,7 @@ struct Features {
     putResult(record.blobSize, record.blob, feature.peekGenericResult());
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.FeatId, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.FeatId, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     // The record, which others share, does not get the live geometry: callers may change that.

@@ -32,7 +32,7 @@ struct FeatureRelations {
   }
 
   /// A feature is part of another one only once: this one is part of itself.
-  static void rename(Structure& record, const char*) { record.PareNr = record.ChldNr; }
+  static void makeWay(Structure& record, const char*) { record.PareNr = record.ChldNr; }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(id, referenceTo<FeatureC>(id, record.PareNr),

@@ -26,7 +26,7 @@ struct GeoidModels {
     putBytes(record.fileName, model.getFileName());
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.name, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(

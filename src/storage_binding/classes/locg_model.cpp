@@ -25,7 +25,7 @@ struct LocalGridModels {
     record.modelKind = static_cast<std::uint8_t>(model.getModelKind());
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.name, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(id,

@@ -43,7 +43,7 @@ struct Projections {
     Kinds::write(*projection.getProjectionParameters(), record.params);
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.name, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(id, getText<Object::MAX_NAME_LENGTH>(record.name).wcstr(),

@@ -116,7 +116,7 @@ struct TechnicalPoints {
   }
 
   /// Points are found by the id of their abstract point, too.
-  static void writeKey(const Object& point, Structure& record) {
+  static void writeKey(const Object& point, Structure& record, CompareTypeEnumT) {
     if (const AbstractPointC* const abstractPoint = point.getAbstractPoint().ptr()) {
       storedClass(ClassTraits<AbstractPointC>::id)->write(*abstractPoint, &record.info);
     }

@@ -43,7 +43,7 @@ struct Transformations {
     }
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.name, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     const std::unique_ptr<TransformationParamC> parameters =

@@ -40,7 +40,7 @@ struct TransformationSets {
     record.localGridModel = numberOf(set.getLOCGModel());
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.name, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.name, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     Object::ComponentsT components;

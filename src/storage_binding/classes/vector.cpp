@@ -40,7 +40,7 @@ struct Vectors {
     record.heightDifference = vector.getHeightDiff();
   }
 
-  static void rename(Structure& record, const char* name) { putBytes(record.VectorID, name); }
+  static void makeWay(Structure& record, const char* name) { putBytes(record.VectorID, name); }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     const Object::BearingC bearing{record.bearingKind, record.bearing,
