@@ -134,7 +134,7 @@ ResultT ObjectFile::open(const std::string& path) {
   }
   // Objects behind the end: a power cut has kept them and lost the header that knew them.
   std::uint64_t units = (size + unit - 1) / unit;
-  if (isUncertain_) {
+  if (units > header_.end) {
     units += 1u << (sizeClasses - 1);  // the last place may be longer than its object
   }
   if (units > UINT32_MAX) {
