@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <utility>
 
 #include "geometry/access.h"
 #include "geometry/checksum.h"
@@ -150,7 +149,6 @@ void ObjectFile::close() {
   ++session_;
   header_ = Header{};
   taken_.clear();
-  flushWaits_ = false;
 }
 
 ResultT ObjectFile::writeHeader(bool flushed) {
@@ -323,6 +321,11 @@ ResultT ObjectFile::write(std::uint32_t id, std::span<const std::byte> content,
   return status != 0 ? status : writePlace(id, sizeClass(content.size()), id, content, checksum);
 }
 
+ResultT ObjectFile::add(std::span<const std::byte> content, std::uint32_t& id) {
+  const ResultT status = take(content.size(), id);
+  return status != 0 ? status : write(id, content);
+}
+
 ResultT ObjectFile::giveBack(std::span<const std::uint32_t> ids) {
   for (const std::uint32_t place : ids) {
     Head head;
@@ -360,23 +363,7 @@ ResultT ObjectFile::flush() {
 }
 
 ResultT ObjectFile::finish(std::uint32_t level) {
-  if (std::max(level, securityLevel_) >= 2) {
-    if (heldFlushes_ > 0) {
-      flushWaits_ = true;
-    } else if (flush() != 0) {
-      return Failed;
-    }
-  }
-  taken_.clear();
-  return 0;
-}
-
-ResultT ObjectFile::OneFlush::end() {
-  if (std::exchange(ended_, true) || --file_.heldFlushes_ > 0 ||
-      !std::exchange(file_.flushWaits_, false)) {
-    return 0;
-  }
-  return file_.flush();
+  return std::max(level, securityLevel_) >= 2 ? flush() : 0;
 }
 
 ResultT ObjectFile::store(std::uint32_t& id, std::span<const std::byte> content) {
@@ -388,7 +375,7 @@ ResultT ObjectFile::store(std::uint32_t& id, std::span<const std::byte> content)
   }
   const Header before = checkpoint();
   std::uint32_t place = 0;
-  if (take(content.size(), place) != 0 || write(place, content) != 0 || finish() != 0) {
+  if (add(content, place) != 0 || finish() != 0) {
     takeBack(before);
     return Failed;
   }
@@ -421,7 +408,6 @@ ResultT ObjectFile::replace(std::uint32_t id, std::span<const std::byte> content
       takeBack(before);
       return Failed;
     }
-    taken_.clear();
     head.state = Head::elsewhere;
     head.value = place;
     head.checksum = head.checksumOfLink(id);

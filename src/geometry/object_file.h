@@ -76,23 +76,8 @@ public:
   /// Success too when there is no such object.
   GMP::ResultT remove(std::uint32_t id);
 
-  /// Holds the flush back until it ends, so that several calls together have one.
-  class OneFlush {
-  public:
-    explicit OneFlush(ObjectFile& file) : file_(file) { ++file_.heldFlushes_; }
-    ~OneFlush() { end(); }
-    OneFlush(const OneFlush&) = delete;
-    OneFlush& operator=(const OneFlush&) = delete;
-    /// Flushes if something was written that needs it.
-    GMP::ResultT end();
-
-  private:
-    ObjectFile& file_;
-    bool ended_ = false;
-  };
-
   // Many objects in one go: take all places, write them, and when something names them, give back
-  // those that they replace. What was taken since `checkpoint` can be taken back until then.
+  // those that they replace. What was taken since `checkpoint` can be taken back until `finish`.
 
   struct Header {
     std::uint32_t end = 1;
@@ -108,6 +93,8 @@ public:
   GMP::ResultT take(std::size_t size, std::uint32_t& id);
   GMP::ResultT write(std::uint32_t id, std::span<const std::byte> content,
                      std::uint32_t* checksum = nullptr);
+  /// Both of it for one.
+  GMP::ResultT add(std::span<const std::byte> content, std::uint32_t& id);
   GMP::ResultT giveBack(std::span<const std::uint32_t> ids);
   /// Flushes when this level, or the file's own, asks for it.
   GMP::ResultT finish(std::uint32_t level = 0);
@@ -129,8 +116,6 @@ private:
   bool isUncertain_ = false;
   std::uint32_t securityLevel_ = 0;
   std::uint32_t session_ = 1;
-  std::uint32_t heldFlushes_ = 0;
-  bool flushWaits_ = false;
   struct FreePlace {
     unsigned k;
     std::uint32_t next;

@@ -100,17 +100,15 @@ void TreeStorage::finish(std::uint32_t& root, std::span<const std::byte> content
     spares.ids.reserve(mostSpares);
   }
   ObjectFile& file = objects();
-  ObjectFile::OneFlush flush(file);
   // The root is short enough to be written over in one piece.
-  GMP::ResultT result = root == 0 ? file.store(root, content) : file.write(root, content);
+  GMP::ResultT result = root == 0 ? file.add(content, root) : file.write(root, content);
   if (result == 0) {
     result = file.finish(level);
   }
-  const GMP::ResultT flushed = flush.end();
-  if (result != 0 || flushed != 0) {
+  if (result != 0) {
     // Perhaps the file has the new root: nobody may write to the places that it names.
     forgetNewPlaces(false);
-    throw TreeFailure{result != 0 ? result : flushed};
+    throw TreeFailure{result};
   }
   for (TreePart* part : taken_) {
     drop(*part);
