@@ -476,53 +476,33 @@ void NodeTree<Entry>::setCapacity(std::uint32_t capacity) {
 // ---- The stored form
 
 template <class Entry>
-void NodeTree<Entry>::writeParts() {
-  // Nodes that are gone, have been stored since or stand here twice drop out.
-  std::erase_if(changed_, [this](std::uint32_t number) {
-    Node* node = slot(number).get();
-    if (!node || !node->isChanged || node->newPlace != 0) {
-      return true;
-    }
-    storage_.take(*node, 1 + (node->level == 0 ? node->entries.size() * Entry::storedSize
-                                               : node->branches.size() * TreeBranch::storedSize));
-    return false;
-  });
-  std::array<std::byte, ObjectFile::maxObjectSize> bytes;
-  for (const std::uint32_t number : changed_) {
-    const Node& node = *slot(number);
-    ByteWriter writer(bytes.data());
-    writeNode(node, writer);
-    const PartLink link = storage_.write(node, std::span(bytes).first(writer.size()));
-    const std::uint64_t place = 2 * std::uint64_t{number};
-    table_.at(place) = link.place;
-    table_.at(place + 1) = link.checksum;
-  }
-  table_.takePlaces();
-  nodeOf_.takePlaces();
+void NodeTree<Entry>::read(ByteReader& reader) {
+  root_ = reader.take<std::uint32_t>();
+  table_.read(reader);
+  nodeOf_.read(reader);
 }
 
 template <class Entry>
 void NodeTree<Entry>::write(ByteWriter& writer) {
+  std::ranges::sort(changed_);
+  changed_.erase(std::ranges::unique(changed_).begin(), changed_.end());
+  std::erase_if(changed_, [this](std::uint32_t number) {  // gone, or stored since
+    const Node* node = slot(number).get();
+    return !node || !node->isChanged;
+  });
+  std::array<std::byte, ObjectFile::maxObjectSize> bytes;
+  for (const std::uint32_t number : changed_) {
+    Node& node = *slot(number);
+    ByteWriter content(bytes.data());
+    writeNode(node, content);
+    const PartLink link = storage_.write(node, std::span(bytes).first(content.size()));
+    const std::uint64_t place = 2 * std::uint64_t{number};
+    table_.at(place) = link.place;
+    table_.at(place + 1) = link.checksum;
+  }
   writer.put<std::uint32_t>(root_);
-  for (NumberTable* table : {&table_, &nodeOf_}) {
-    PartLink top;
-    std::uint8_t level = 0;
-    table->write(top, level);
-    writer.put<std::uint32_t>(top.place);
-    writer.put<std::uint32_t>(top.checksum);
-    writer.put<std::uint8_t>(level);
-  }
-}
-
-template <class Entry>
-void NodeTree<Entry>::read(ByteReader& reader) {
-  root_ = reader.take<std::uint32_t>();
-  for (NumberTable* table : {&table_, &nodeOf_}) {
-    PartLink top;
-    top.place = reader.take<std::uint32_t>();
-    top.checksum = reader.take<std::uint32_t>();
-    table->load(top, reader.take<std::uint8_t>());
-  }
+  table_.write(writer);
+  nodeOf_.write(writer);
 }
 
 template class NodeTree<PointEntry>;

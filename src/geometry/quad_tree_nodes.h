@@ -93,12 +93,11 @@ public:
   Node* root() { return root_ == 0 ? nullptr : &node(root_); }
   Node& below(const Node& parent, std::size_t branch);
 
-  /// The stored form of a tree: its root and two tables.
-  static constexpr std::uint32_t storedSize = 22;
-  void write(ByteWriter& writer);
+  /// The stored form of a tree: its root and two tables. Writing it stores the nodes and pages that
+  /// have changed.
+  static constexpr std::uint32_t storedSize = 4 + 2 * NumberTable::storedSize;
   void read(ByteReader& reader);
-  /// To be called before `write`.
-  void writeParts();
+  void write(ByteWriter& writer);
 
 private:
   static constexpr std::uint32_t branchCapacity = 70;
