@@ -48,7 +48,7 @@ GMP::ResultT storeParts(GMP::DataFileC* file, std::span<const std::byte> content
   ObjectFile& objects = ObjectFile::of(*file);
   StoredParts stored{0, newStamp(), static_cast<std::uint32_t>(content.size())};
   std::array<std::byte, ObjectFile::maxObjectSize> part;
-  const ObjectFile::Header before = objects.checkpoint();
+  objects.begin();
   GMP::ResultT result = 0;
   while (!content.empty() && result == 0) {
     const auto slice = content.last((content.size() - 1) % sliceSize + 1);
@@ -63,7 +63,7 @@ GMP::ResultT storeParts(GMP::DataFileC* file, std::span<const std::byte> content
     result = objects.finish();
   }
   if (result != 0) {
-    objects.takeBack(before);
+    objects.takeBack();
     return result;
   }
   parts = stored;

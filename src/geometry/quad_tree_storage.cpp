@@ -72,7 +72,7 @@ void TreeStorage::drop(const TreePart& part) noexcept {
 }
 
 void TreeStorage::begin() {
-  before_ = objects().checkpoint();
+  objects().begin();
   written_.clear();
 }
 
@@ -82,10 +82,10 @@ PartLink TreeStorage::write(TreePart& part, std::span<const std::byte> content) 
   PartLink link;
   if (spares.taken < spares.ids.size()) {
     link.place = spares.ids[spares.ids.size() - ++spares.taken];
+    require(objects().write(link.place, content, &link.checksum));
   } else {
-    require(objects().take(content.size(), link.place));
+    require(objects().add(content, link.place, &link.checksum));
   }
-  require(objects().write(link.place, content, &link.checksum));
   written_.back().place = link.place;
   return link;
 }
@@ -129,7 +129,7 @@ void TreeStorage::finish(std::uint32_t& root, std::span<const std::byte> content
 
 void TreeStorage::cancel() noexcept {
   if (!written_.empty()) {
-    ObjectFile::of(*file_).takeBack(before_);
+    ObjectFile::of(*file_).takeBack();
     endWriting(true);
   }
 }

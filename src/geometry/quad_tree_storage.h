@@ -82,8 +82,7 @@ private:
   void endWriting(bool spareAgain) noexcept;
 
   GMP::RefCountPtrC<GMP::DataFileC> file_;
-  std::uint32_t session_ = 0;  // of the file; 0: not used yet
-  ObjectFile::Header before_;
+  std::uint32_t session_ = 0;     // of the file; 0: not used yet
   std::vector<Written> written_;  // since `begin`
   std::vector<Place> dropped_;    // that the stored tree still names
   std::array<Spares, ObjectFile::sizeClasses> spares_;
