@@ -1,6 +1,6 @@
 #include "geometry/quad_tree_nodes.h"
 
-#include <new>
+#include <optional>
 #include <utility>
 
 namespace surveyjob::geometry {
@@ -193,31 +193,34 @@ auto NodeTree<Entry>::pathWithRoom(const OrderKey& key) -> Path {
 }
 
 template <class Entry>
-const Entry& NodeTree<Entry>::entryOf(std::uint32_t id, const Node& leaf) const {
-  const auto entry = std::find_if(leaf.entries.begin(), leaf.entries.end(),
-                                  [id](const Entry& entry) { return entry.id == id; });
+const Entry* NodeTree<Entry>::known(std::uint32_t id) {
+  const std::uint32_t number = nodeOf_.get(id);
+  if (number == 0) {
+    return nullptr;
+  }
+  const Node& leaf = node(number);
+  const auto entry = std::ranges::find(leaf.entries, id, &Entry::id);
   if (entry == leaf.entries.end()) {
     throw TreeFailure{};
   }
-  return *entry;
+  return &*entry;
 }
 
 template <class Entry>
-auto NodeTree<Entry>::find(std::uint32_t id, std::uint32_t number) -> Path {
-  const Node& leaf = node(number);
-  const Entry& entry = entryOf(id, leaf);
-  Path path = pathTo(entry.key());
-  if (path.last().node != &leaf) {
+auto NodeTree<Entry>::find(const Entry& known) -> Path {
+  Path path = pathTo(known.key());
+  auto& [leaf, index] = path.last();
+  index = leaf->entryFrom(known.key());
+  if (index == leaf->entries.size() || leaf->entries[index].id != known.id) {
     throw TreeFailure{};
   }
-  path.last().index = static_cast<std::size_t>(&entry - leaf.entries.data());
   return path;
 }
 
 template <class Entry>
 bool NodeTree<Entry>::holds(const Entry& entry) {
-  const std::uint32_t number = nodeOf_.get(entry.id);
-  return number != 0 && entryOf(entry.id, node(number)) == entry;
+  const Entry* const found = known(entry.id);
+  return found && *found == entry;
 }
 
 // ---- Splitting and merging: the same objects in other nodes
@@ -316,31 +319,34 @@ bool NodeTree<Entry>::merge(Node& parent, std::size_t index) {
 
 /// Merges nodes that have become small, from where the key is up to the root.
 template <class Entry>
-void NodeTree<Entry>::tidy(const OrderKey& key) {
-  expectChanges();
-  Path path = pathTo(key);
-  for (std::size_t step = path.length - 1; step > 0; --step) {
-    const Node& small = *path.steps[step].node;
-    if (small.count() > capacityOf(small) / 4) {
-      break;
+void NodeTree<Entry>::tidy(const OrderKey& key) noexcept {
+  try {
+    expectChanges();
+    Path path = pathTo(key);
+    for (std::size_t step = path.length - 1; step > 0; --step) {
+      const Node& small = *path.steps[step].node;
+      if (small.count() > capacityOf(small) / 4) {
+        break;
+      }
+      Node& parent = *path.steps[step - 1].node;
+      const std::size_t index = path.steps[step - 1].index;
+      const bool merged = (index + 1 < parent.branches.size() && merge(parent, index)) ||
+                          (index > 0 && merge(parent, index - 1));
+      if (!merged) {
+        break;
+      }
     }
-    Node& parent = *path.steps[step - 1].node;
-    const std::size_t index = path.steps[step - 1].index;
-    const bool merged = (index + 1 < parent.branches.size() && merge(parent, index)) ||
-                        (index > 0 && merge(parent, index - 1));
-    if (!merged) {
-      break;
+    while (node(root_).level > 0 && node(root_).branches.size() == 1) {
+      const Node& old = node(root_);
+      const Node& only = below(old, 0);
+      table_.at(1);
+      table_.at(2 * std::uint64_t{old.number});
+      root_ = only.number;
+      removeNode(old);
+      ++version_;
+      ++division_;
     }
-  }
-  while (node(root_).level > 0 && node(root_).branches.size() == 1) {
-    const Node& old = node(root_);
-    const Node& only = below(old, 0);
-    table_.at(1);
-    table_.at(2 * std::uint64_t{old.number});
-    root_ = only.number;
-    removeNode(old);
-    ++version_;
-    ++division_;
+  } catch (...) {  // small nodes do no harm
   }
 }
 
@@ -388,54 +394,43 @@ void NodeTree<Entry>::putIn(Path& path, const Entry& entry) noexcept {
 
 template <class Entry>
 bool NodeTree<Entry>::add(const Entry& entry) {
-  Entry old = entry;
-  const bool moves = nodeOf_.get(entry.id) != 0;
-  if (moves) {
-    Path from = find(entry.id, nodeOf_.get(entry.id));
-    old = from.last().node->entries[from.last().index];
-    if (old == entry) {
-      return false;
-    }
+  const Entry* const found = known(entry.id);
+  if (found && *found == entry) {
+    return false;
   }
+  const auto old = found ? std::optional(*found) : std::nullopt;
   expectChanges();
   std::uint32_t& number = nodeOf_.at(entry.id);
   Path to = pathWithRoom(entry.key());
-  if (moves) {
-    Path from = find(entry.id, number);
+  if (old) {
+    Path from = find(*old);
     // From here on nothing can fail.
     takeOut(from);
   }
   putIn(to, entry);
   number = to.last().node->number;
   ++version_;
-  if (moves) {
-    try {
-      tidy(old.key());
-    } catch (const TreeFailure&) {  // the object is moved; small nodes do no harm
-    } catch (const std::bad_alloc&) {
-    }
+  if (old) {
+    tidy(old->key());
   }
   return true;
 }
 
 template <class Entry>
 bool NodeTree<Entry>::remove(std::uint32_t id) {
-  if (nodeOf_.get(id) == 0) {
+  const Entry* const found = known(id);
+  if (!found) {
     return false;
   }
+  const Entry old = *found;
   expectChanges();
   std::uint32_t& number = nodeOf_.at(id);
-  Path path = find(id, number);
-  const OrderKey key = path.last().node->entries[path.last().index].key();
+  Path path = find(old);
   // From here on nothing can fail.
   takeOut(path);
   number = 0;
   ++version_;
-  try {
-    tidy(key);
-  } catch (const TreeFailure&) {
-  } catch (const std::bad_alloc&) {
-  }
+  tidy(old.key());
   return true;
 }
 

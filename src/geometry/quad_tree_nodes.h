@@ -153,13 +153,13 @@ private:
   }
   Path pathTo(const OrderKey& key);
   Path pathWithRoom(const OrderKey& key);
-  const Entry& entryOf(std::uint32_t id, const Node& leaf) const;
-  Path find(std::uint32_t id, std::uint32_t number);
+  const Entry* known(std::uint32_t id);  // null: not there
+  Path find(const Entry& known);
   void raise();
   void split(Node& parent, std::size_t index);
   void takeOut(Path& path) noexcept;
   void putIn(Path& path, const Entry& entry) noexcept;
-  void tidy(const OrderKey& key);
+  void tidy(const OrderKey& key) noexcept;
   bool merge(Node& parent, std::size_t index);
 
   TreeStorage& storage_;
