@@ -32,14 +32,14 @@ public:
   CodedJob(const char* name, const wchar_t* securityLevel, int featureCount)
       : job_(name, securityLevel) {
     for (int first = 0; first < featureCount; first += together) {
-      inHandleTransaction([&] {
+      inTransaction([&] {
         for (int i = first; i < first + together; ++i) {
           auto* const feature = DbFeatureC::CreateFeature(&job_.database);
           feature->SetFeatureId(std::to_wstring(i).c_str());
         }
       });
     }
-    inHandleTransaction([&] {
+    inTransaction([&] {
       for (Code& each : codes_) {
         auto* const code = DbCodeDescriptorC::CreateCodeDescriptor(&job_.database);
         code->SetCodeId(std::to_wstring(&each - codes_).c_str());
@@ -81,7 +81,7 @@ private:
     DbCodeAttributeDescriptorRefC attributes[2];
   };
 
-  HandleJob job_;
+  ObjectJob job_;
   Code codes_[codesOfOne];
 };
 
@@ -159,7 +159,7 @@ void codes() {
     const Pair adding = nanosecondsSideBySide(
         commits, 1,
         [&](int commit) {
-          inHandleTransaction([&] {
+          inTransaction([&] {
             for (int i = 0; i < together; ++i) {
               job.add(commit * together + i, features);
             }
@@ -177,8 +177,7 @@ void codes() {
 
     std::vector<double> sums(together);
     const Pair reading = nanosecondsSideBySide(
-        together, 100,
-        [&](int i) { inHandleTransaction([&] { sums[i] = job.read(i * 7 % features); }); },
+        together, 100, [&](int i) { inTransaction([&] { sums[i] = job.read(i * 7 % features); }); },
         [&](int i) { check(peer.read(i * 7 % features) == sums[i], "values are missing"); });
     printRow("read the 5 codes of a feature with their values", reading.ours / 1000,
              reading.peer / 1000, "us");
@@ -186,7 +185,7 @@ void codes() {
   CodedJob job("CODING", L"MEDIUM", together);
   CodeTables peer("coding.sqlite", Syncing::eachCommit, together);
   const Pair adding = nanosecondsSideBySide(
-      durable, 100, [&](int i) { inHandleTransaction([&] { job.add(i, together); }); },
+      durable, 100, [&](int i) { inTransaction([&] { job.add(i, together); }); },
       [&](int i) {
         peer.begin();
         peer.add(i, together);

@@ -45,7 +45,7 @@ public:
     grid_->SetCoordinateReferenceSystem({3, 1, 0});
     DbCodeDescriptorRefC code;
     DbCodeAttributeDescriptorRefC width;
-    inHandleTransaction([&] {
+    inTransaction([&] {
       code = DbCodeDescriptorC::CreateCodeDescriptor(&job_.database);
       code->SetCodeId(L"kerb");
       width = DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(&job_.database);
@@ -53,7 +53,7 @@ public:
       width->SetCodeDescriptor(code);
     });
     for (int first = 0; first < lines; first += together) {
-      inHandleTransaction([&] {
+      inTransaction([&] {
         for (int i = first; i < first + together; ++i) {
           add(i, pointsOf(i, points), *code.Ptr(), *width.Ptr());
         }
@@ -65,7 +65,7 @@ public:
   /// are.
   double readSquare(int corner, double size, int& count) const {
     double sum = 0;
-    inHandleTransaction([&] {
+    inTransaction([&] {
       const DbFeatureRectangleFilterC square{
           SDI::RectangleC(new RectangleC({3, 1, 0}, {northOf(corner), eastOf(corner), 0},
                                          {northOf(corner) + size, eastOf(corner) + size, 0}))};
@@ -117,7 +117,7 @@ private:
     return envelope.GetDeltaX();
   }
 
-  HandleJob job_;
+  ObjectJob job_;
   GMP::RefCountPtrC<GMP::SpatialReferenceC> grid_;
 };
 

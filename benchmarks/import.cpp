@@ -47,7 +47,7 @@ d_RefC<TechnicalPointC> addPoint(d_DatabaseC& job, const d_RefC<ApplicationC>& a
 void survey(d_DatabaseC& job) {
   d_RefC<ApplicationC> application;
   ZNTMeasurementC like;
-  inHandleTransaction([&] {
+  inTransaction([&] {
     application = createObject<ApplicationC>(&job, L"Survey", 1u, 15'000u);
     const d_RefC<InstrumentInfoC> instrument(createObject<InstrumentInfoC>(&job));
     auto* const setup = createObject<ZNTInstrumentSetupC>(&job);
@@ -61,7 +61,7 @@ void survey(d_DatabaseC& job) {
     like.setZNTCorrection(d_RefC<ZNTCorrectionC>(createObject<ZNTCorrectionC>(&job)));
   });
   for (int i = 0; i < count;) {
-    inHandleTransaction([&] {
+    inTransaction([&] {
       do {
         auto* const measurement = createObject<ZNTMeasurementC>(&job, std::as_const(like));
         measurement->setResultTechPoint(addPoint(job, application, i));
@@ -127,7 +127,7 @@ void measure(const char* task, const std::string& name, int objectsOfEach, auto&
   const Pair taken = nanosecondsSideBySide(
       times, 1,
       [&](int i) {
-        HandleJob office((name + std::to_string(i)).c_str(), L"MEDIUM");
+        ObjectJob office((name + std::to_string(i)).c_str(), L"MEDIUM");
         DbJobImportMementoC memento;
         check(work(office.database, memento) >= static_cast<std::uint32_t>(count * objectsOfEach),
               "an import misses objects");
@@ -140,7 +140,7 @@ void measure(const char* task, const std::string& name, int objectsOfEach, auto&
 }
 
 void imports() {
-  HandleJob field("FIELD", L"LOW");
+  ObjectJob field("FIELD", L"LOW");
   survey(*field.database.GetImpl());
   {
     Tables peer("field.sqlite", Syncing::off);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <map>
 #include <vector>
@@ -34,6 +35,19 @@ void printRow(const std::string& task, double ours, double peer, const std::stri
   std::printf("%-56s %9.*f %9.*f %-5s %6.2f\n", task.c_str(), digits, ours, digits, peer,
               unit.c_str(), ours / peer);
   std::fflush(stdout);
+}
+
+void check(bool isRight, const char* what) {
+  if (!isRight) {
+    std::fprintf(stderr, "benchmark: %s\n", what);
+    std::exit(1);
+  }
+}
+
+double sizeOf(const std::string& path) {
+  std::uint64_t size = 0;
+  check(platform::fileSize(path, size) == platform::FileError::none, "a file is missing");
+  return static_cast<double>(size);
 }
 
 const std::string& benchmarkDirectory() {

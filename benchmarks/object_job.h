@@ -1,10 +1,7 @@
-// Jobs for the benchmarks of objects: one through the exported handles, in a directory of its own.
+// Jobs for the benchmarks of objects, with their handles and below them.
 #pragma once
 
 #include <surveyjob/surveyjob.h>
-
-#include <cstdio>
-#include <cstdlib>
 
 #include "benchmarks/peer.h"
 #include "interface/interface.h"
@@ -12,17 +9,10 @@
 
 namespace surveyjob::benchmark {
 
-inline void check(bool isRight, const char* what) {
-  if (!isRight) {
-    std::fprintf(stderr, "objects: %s\n", what);
-    std::exit(1);
-  }
-}
-
 /// A new job. Security level L"LOW" is the peer's "without syncing", L"MEDIUM" writes each commit.
-class HandleJob {
+class ObjectJob {
 public:
-  HandleJob(const char* name, const wchar_t* securityLevel) {
+  ObjectJob(const char* name, const wchar_t* securityLevel) {
     ODM::startStorageBinding();
     ODM::startInterface();
     check(connection_.SelectStorageType(nullptr), "there is no storage");
@@ -41,7 +31,7 @@ public:
 };
 
 template <class Action>
-void inHandleTransaction(Action action) {
+void inTransaction(Action action) {
   ODM::DbTransactionC transaction;
   transaction.Begin();
   action();

@@ -2,8 +2,8 @@
 #include <optional>
 #include <string>
 
+#include "benchmarks/object_job.h"
 #include "benchmarks/sqlite.h"
-#include "benchmarks/stored_job.h"
 #include "object_layer/core/extent.h"
 #include "object_layer/survey/application.h"
 
@@ -78,14 +78,15 @@ private:
 
 void applications() {
   {
-    StoredJob job("LOW", L"LOW");
+    ObjectJob job("LOW", L"LOW");
+    d_DatabaseC& database = *job.database.GetImpl();
     ApplicationTable peer("low.sqlite", Syncing::off);
     const Pair adding = nanosecondsSideBySide(
         commits, 1,
         [&](int commit) {
           inTransaction([&] {
             for (int i = 0; i < together; ++i) {
-              addApplication(job.database, commit * together + i);
+              addApplication(database, commit * together + i);
             }
           });
         },
@@ -105,7 +106,7 @@ void applications() {
         [&](int) {
           inTransaction([&] {
             d_IteratorC<ApplicationC> iterator;
-            d_ExtentC<ApplicationC>(&job.database).setup_iterator(nullptr, iterator);
+            d_ExtentC<ApplicationC>(&database).setup_iterator(nullptr, iterator);
             int found = 0;
             for (d_RefC<ApplicationC> each; iterator.next(each);) {
               found += each->getApplType() != 0;
@@ -117,14 +118,12 @@ void applications() {
     printRow("walk and load an application", walking.ours / count / 1000,
              walking.peer / count / 1000, "us");
 
-    startInterface();
-    const DbDatabaseC database(static_cast<API::ImplObjectC*>(&job.database));
     const Pair handles = nanosecondsSideBySide(
         3, 1,
         [&](int) {
-          inHandleTransaction([&] {
+          inTransaction([&] {
             DbApplicationIteratorC iterator;
-            DbApplicationExtentC(&database).SetupIterator(nullptr, iterator);
+            DbApplicationExtentC(&job.database).SetupIterator(nullptr, iterator);
             int found = 0;
             for (DbApplicationRefC each; iterator.Next(each);) {
               found += each->GetApplType() != 0;
@@ -136,10 +135,10 @@ void applications() {
     printRow("the same through handles", handles.ours / count / 1000, handles.peer / count / 1000,
              "us");
 
-    d_TransactionC transaction;
-    transaction.begin(false);
+    DbTransactionC transaction;
+    transaction.Begin();
     peer.begin();
-    const d_ExtentC<ApplicationC> extent(&job.database);
+    const d_ExtentC<ApplicationC> extent(&database);
     const SortCriterionC<ApplicationC> byTime(SO_Ascending, ApplicationTypes::SC_CREATION_TIME);
     d_IteratorC<ApplicationC> iterator;
     extent.setup_iterator(&byTime, iterator);
@@ -155,10 +154,11 @@ void applications() {
     printRow("find an application by time and load it", finding.ours / 1000, finding.peer / 1000,
              "us");
   }
-  StoredJob job("DURABLE", L"MEDIUM");
+  ObjectJob job("DURABLE", L"MEDIUM");
+  d_DatabaseC& database = *job.database.GetImpl();
   ApplicationTable peer("durable.sqlite", Syncing::eachCommit);
   const Pair adding = nanosecondsSideBySide(
-      durable, 100, [&](int i) { inTransaction([&] { addApplication(job.database, i); }); },
+      durable, 100, [&](int i) { inTransaction([&] { addApplication(database, i); }); },
       [&](int i) {
         peer.begin();
         peer.add(i);

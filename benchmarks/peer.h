@@ -53,6 +53,12 @@ Pair nanosecondsSideBySide(int count, int turn, Ours ours, Peer peer) {
   return {sum.ours / count, sum.peer / count};
 }
 
+/// Ends the program when a task was not done as it should be.
+void check(bool isRight, const char* what);
+
+/// Of a file, in bytes.
+double sizeOf(const std::string& path);
+
 /// The folder for the files of benchmarks, with a closing `/`; empty at first, removed at the end.
 const std::string& benchmarkDirectory();
 

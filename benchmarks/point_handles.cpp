@@ -54,12 +54,12 @@ int readAll(DbTechnicalPointIteratorC& iterator) {
 
 void comparePoints() {
   const SurveyedPoints survey(count);
-  HandleJob job("POINTS", L"LOW");
+  ObjectJob job("POINTS", L"LOW");
   PointTable peer("handles", Syncing::off);
   const Pair adding = nanosecondsSideBySide(
       count / together, 1,
       [&](int commit) {
-        inHandleTransaction([&] {
+        inTransaction([&] {
           for (int i = commit * together; i < (commit + 1) * together; ++i) {
             add(job.database, i, survey.point(i));
           }

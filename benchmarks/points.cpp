@@ -13,7 +13,6 @@
 
 #include "benchmarks/peer.h"
 #include "benchmarks/surveyed_points.h"
-#include "platform/file.h"
 
 namespace surveyjob::benchmark {
 namespace {
@@ -21,13 +20,6 @@ namespace {
 constexpr int durable = 2'000;
 constexpr int together = 1'000;  // in one commit
 constexpr int areas = 100;
-
-void check(bool isRight, const char* what) {
-  if (!isRight) {
-    std::fprintf(stderr, "points: %s\n", what);
-    std::exit(1);
-  }
-}
 
 class Job {
 public:
@@ -78,15 +70,7 @@ public:
     check(KV7_Open(project_, handle, KV7_OPENMODE::Exclusive) == KV7_OK,
           "the job cannot be opened");
   }
-  double size() const {
-    double bytes = 0;
-    for (const char* extension : {".X01", ".X22"}) {
-      std::uint64_t size = 0;
-      (void)platform::fileSize(path_ + extension, size);
-      bytes += static_cast<double>(size);
-    }
-    return bytes;
-  }
+  double size() const { return sizeOf(path_ + ".X01") + sizeOf(path_ + ".X22"); }
 
   short handle = 0;
   KV7_ITERATORSTATE state;
@@ -105,13 +89,7 @@ void compare(int count, const std::string& amount) {
   Pair add = nanosecondsSideBySide(
       count, together, [&](int i) { job.add(survey.point(i)); },
       [&](int i) {
-        if (i % together == 0) {
-          peer.database.run("BEGIN");
-        }
-        peer.add(i + 1, survey.point(i));
-        if ((i + 1) % together == 0) {
-          peer.database.run("COMMIT");
-        }
+        peer.database.commitTogether(i, together, [&] { peer.add(i + 1, survey.point(i)); });
       });
 
   KV7_PNTCOORD point;
@@ -174,15 +152,7 @@ void compare(int count, const std::string& amount) {
   };
   const Pair move = nanosecondsSideBySide(
       20 * together, together, [&](int i) { job.move(moved(i)); },
-      [&](int i) {
-        if (i % together == 0) {
-          peer.database.run("BEGIN");
-        }
-        peer.move(moved(i));
-        if ((i + 1) % together == 0) {
-          peer.database.run("COMMIT");
-        }
-      });
+      [&](int i) { peer.database.commitTogether(i, together, [&] { peer.move(moved(i)); }); });
 
   add.ours += nanosecondsEach(1, [&](int) { job.close(); }) / count;
   add.peer += nanosecondsEach(1, [&](int) { peer.close(); }) / count;
@@ -210,9 +180,7 @@ void compareDurably() {
   const Pair add = nanosecondsSideBySide(
       durable, 1, [&](int i) { job.add(survey.point(i)); },
       [&](int i) {
-        peer.database.run("BEGIN");
-        peer.add(i + 1, survey.point(i));
-        peer.database.run("COMMIT");
+        peer.database.commitTogether(i, 1, [&] { peer.add(i + 1, survey.point(i)); });
       });
   printRow("2,000 points: add one, safe on the disk", add.ours / 1000, add.peer / 1000, "us");
   job.close();

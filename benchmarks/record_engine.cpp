@@ -5,7 +5,6 @@
 
 #include "benchmarks/peer.h"
 #include "benchmarks/sqlite.h"
-#include "platform/file.h"
 #include "record_engine/record_file.h"
 
 namespace surveyjob::benchmark {
@@ -35,13 +34,6 @@ constexpr IDX_FIELD fields[] = {
 constexpr IDX_KEYDEF keys[] = {{1, 0}, {2, 7}, {3, 3}};
 constexpr IDX_INDEXTREE trees[] = {{1, 1}, {2, 2}, {3, 3}};
 
-void check(bool isRight, const char* what) {
-  if (!isRight) {
-    std::fprintf(stderr, "record engine: %s\n", what);
-    std::exit(1);
-  }
-}
-
 Mark markOf(int i) {
   Mark mark;
   // Names in no order, each once.
@@ -53,12 +45,6 @@ Mark markOf(int i) {
   mark.z = 0.25 * i;
   std::snprintf(mark.note, sizeof mark.note, "beside the road, %d m behind the second bridge", i);
   return mark;
-}
-
-std::uint64_t sizeOf(const std::string& path) {
-  std::uint64_t size = 0;
-  check(platform::fileSize(path, size) == platform::FileError::none, "a file is missing");
-  return size;
 }
 
 // One operation each, or so many in a bracket or transaction.
@@ -73,15 +59,6 @@ void compare(const std::string& what, int amount, int level, int together) {
       "CREATE TABLE marks (id INTEGER PRIMARY KEY, name TEXT, time REAL, team INTEGER, x REAL, "
       "y REAL, z REAL, note TEXT); CREATE UNIQUE INDEX i1 ON marks (name); "
       "CREATE INDEX i2 ON marks (time); CREATE INDEX i3 ON marks (team)");
-  const auto transaction = [&](int i, auto work) {
-    if (together > 1 && i % together == 0) {
-      peer.run("BEGIN");
-    }
-    work();
-    if (together > 1 && (i + 1) % together == 0) {
-      peer.run("COMMIT");
-    }
-  };
   // What has waited at level 0 counts, too.
   const auto finish = [&](int i) {
     check(i + 1 != amount || IDX_Flush(file) == Status::ok, "no flush");
@@ -99,7 +76,7 @@ void compare(const std::string& what, int amount, int level, int together) {
                                  finish(i);
                                },
                                [&](int i) {
-                                 transaction(i, [&] {
+                                 peer.commitTogether(i, together, [&] {
                                    const Mark mark = markOf(i);
                                    insert.bind(mark.name, mark.time, mark.team, mark.x, mark.y,
                                                mark.z, mark.note);
@@ -169,7 +146,7 @@ void compare(const std::string& what, int amount, int level, int together) {
               finish(i);
             },
             [&](int i) {
-              transaction(i, [&] {
+              peer.commitTogether(i, together, [&] {
                 const Mark mark = changed(i);
                 update.bind(mark.name, mark.time, mark.team, mark.x, mark.y, mark.z, mark.note,
                             at(i) + 1);
@@ -179,8 +156,7 @@ void compare(const std::string& what, int amount, int level, int together) {
 
   check(IDX_Close(file) == Status::ok, "no close");
   peer.run("PRAGMA wal_checkpoint(TRUNCATE)");
-  printRow("size of a record" + what, static_cast<double>(sizeOf(path)) / amount,
-           static_cast<double>(sizeOf(peerPath)) / amount, "bytes");
+  printRow("size of a record" + what, sizeOf(path) / amount, sizeOf(peerPath) / amount, "bytes");
 }
 
 const Benchmark recordEngine("record_engine", [] {

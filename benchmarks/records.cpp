@@ -19,13 +19,6 @@ constexpr int amount = 100'000;
 constexpr int durable = 200;
 constexpr int together = 1'000;  // in one commit
 
-void check(bool isRight, const char* what) {
-  if (!isRight) {
-    std::fprintf(stderr, "records: %s\n", what);
-    std::exit(1);
-  }
-}
-
 template <class Record>
 std::uint32_t add(short job, Record record) {
   check(KV7_Add(job, record) == KV7_OK, "a record cannot be added");
@@ -213,13 +206,7 @@ private:
 template <class Ours, class Peers>
 Pair committedTogether(Sqlite& database, Ours ours, Peers peers) {
   return nanosecondsSideBySide(amount, together, ours, [&](int i) {
-    if (i % together == 0) {
-      database.run("BEGIN");
-    }
-    peers(i);
-    if ((i + 1) % together == 0) {
-      database.run("COMMIT");
-    }
+    database.commitTogether(i, together, [&] { peers(i); });
   });
 }
 

@@ -2,7 +2,6 @@
 #include <surveyjob/geometry.h>
 
 #include <cmath>
-#include <cstdio>
 #include <cstdlib>
 #include <optional>
 #include <random>
@@ -11,7 +10,6 @@
 
 #include "benchmarks/peer.h"
 #include "benchmarks/sqlite.h"
-#include "platform/file.h"
 
 namespace surveyjob::benchmark {
 namespace {
@@ -56,32 +54,25 @@ private:
   std::optional<Statement> insert_, query_;
 };
 
-void check(GMP::ResultT result) {
-  if (result != 0) {
-    std::fprintf(stderr, "spatial index: %08x\n", static_cast<unsigned>(result));
-    std::exit(1);
-  }
-}
-
 class Ours {
 public:
   explicit Ours(const std::string& path) {
-    check(file_->Create(path.c_str()));
-    check(tree_.Store());
+    check(file_->Create(path.c_str()) == 0, "there is no file for the map");
+    store();
   }
 
   void add(int id, const Position& position) {
     GMP::QuadTreePointC point;
     point.SetObjectID(static_cast<std::uint32_t>(id));
     point.SetCoords(position.x, position.y);
-    check(tree_.AddObject(point));
+    check(tree_.AddObject(point) == 0, "a point is not added to the map");
   }
-  void store() { check(tree_.Store()); }
+  void store() { check(tree_.Store() == 0, "the map is not stored"); }
   int count(const Position& corner) {
     GMP::EnvelopeC envelope;
     envelope.SetXYCoords(corner.x, corner.y, corner.x + queryWidth, corner.y + queryWidth);
     GMP::QuadTreeIteratorC iterator;
-    check(tree_.QueryObjects(1, envelope, iterator));
+    check(tree_.QueryObjects(1, envelope, iterator) == 0, "the map is not searched");
     GMP::QuadTreeObjectC object;
     int count = 0;
     while (iterator.Next(object) == 0) {
@@ -94,12 +85,6 @@ private:
   GMP::RefCountPtrC<GMP::DataFileC> file_{new GMP::DataFileC};
   GMP::QuadTreeC tree_{file_.get()};
 };
-
-double sizeOf(const std::string& path) {
-  std::uint64_t size = 0;
-  (void)platform::fileSize(path, size);
-  return static_cast<double>(size);
-}
 
 const Benchmark spatialIndex("spatial_index", [] {
   std::mt19937 random(1);
@@ -124,13 +109,8 @@ const Benchmark spatialIndex("spatial_index", [] {
       }
     });
     const double peerAdd = nanosecondsEach(pointCount, [&](int i) {
-      if (i % together == 0) {
-        peer.database.run("BEGIN");
-      }
-      peer.add(i + 1, points[static_cast<std::size_t>(i)]);
-      if ((i + 1) % together == 0) {
-        peer.database.run("COMMIT");
-      }
+      peer.database.commitTogether(i, together,
+                                   [&] { peer.add(i + 1, points[static_cast<std::size_t>(i)]); });
     });
     std::string task = "add one of 100,000 points to the map";
     if (together != pointCount) {
@@ -146,10 +126,7 @@ const Benchmark spatialIndex("spatial_index", [] {
     const double peerQuery = nanosecondsEach(
         queryCount, [&](int i) { peerHits += peer.count(queries[static_cast<std::size_t>(i)]); });
     // The peer keeps 32 bits of a coordinate, so some points on an edge differ.
-    if (std::abs(hits - peerHits) > hits / 1000) {
-      std::fprintf(stderr, "spatial index: %d hits, the peer has %d\n", hits, peerHits);
-      std::exit(1);
-    }
+    check(std::abs(hits - peerHits) <= hits / 1000, "the maps differ");
     printRow("find what lies in a rectangle, " + std::to_string(hits / queryCount) + " points",
              ourQuery / 1000, peerQuery / 1000, "us");
     peer.database.run("PRAGMA wal_checkpoint(TRUNCATE)");

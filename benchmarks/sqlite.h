@@ -48,6 +48,17 @@ public:
     sync(syncing_);
   }
   void run(const char* text) { check(sqlite3_exec(database_, text, nullptr, nullptr, nullptr)); }
+  /// The i-th of many pieces of work, so many of which are one transaction.
+  template <class Work>
+  void commitTogether(int i, int together, Work work) {
+    if (i % together == 0) {
+      run("BEGIN");
+    }
+    work();
+    if ((i + 1) % together == 0) {
+      run("COMMIT");
+    }
+  }
 
   static void check(int result) {
     if (result != SQLITE_OK) {

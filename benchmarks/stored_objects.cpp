@@ -6,10 +6,11 @@
 #include <utility>
 #include <vector>
 
+#include "benchmarks/object_job.h"
 #include "benchmarks/sqlite.h"
-#include "benchmarks/stored_job.h"
 #include "benchmarks/surveyed_points.h"
 #include "object_layer/core/extent.h"
+#include "object_layer/core/transaction.h"
 #include "object_layer/survey/abstract_point.h"
 #include "object_layer/survey/application.h"
 #include "object_layer/survey/instrument_info.h"
@@ -84,15 +85,16 @@ d_RefC<ApplicationC> addApplication(d_DatabaseC& database) {
 
 void points() {
   {
-    StoredJob job("PLOW", L"LOW");
+    ObjectJob job("PLOW", L"LOW");
+    d_DatabaseC& database = *job.database.GetImpl();
     PointTable peer("points-low", Syncing::off, "id");
-    const d_RefC<ApplicationC> application = addApplication(job.database);
+    const d_RefC<ApplicationC> application = addApplication(database);
     const Pair adding = nanosecondsSideBySide(
         commits, 1,
         [&](int commit) {
           inTransaction([&] {
             for (int i = 0; i < together; ++i) {
-              addPoint(job.database, commit * together + i, application);
+              addPoint(database, commit * together + i, application);
             }
           });
         },
@@ -111,7 +113,7 @@ void points() {
         3, 1,
         [&](int) {
           inTransaction(
-              [&] { check(loadAll(job.database, nullptr, 0) == count, "a walk misses points"); });
+              [&] { check(loadAll(database, nullptr, 0) == count, "a walk misses points"); });
         },
         [&](int) {
           int found = 0;
@@ -131,7 +133,7 @@ void points() {
             std::swprintf(id, std::size(id), L"%07d", i * 7 % count);
             const TechPointIdFilterC filter(id, false);
             const SortCriterionC<TechnicalPointC> byId(SO_Ascending, 1);
-            check(load(d_ExtentC<TechnicalPointC>(&job.database).select_element(&filter, &byId)),
+            check(load(d_ExtentC<TechnicalPointC>(&database).select_element(&filter, &byId)),
                   "a point is not found");
           });
         },
@@ -153,7 +155,7 @@ void points() {
           const auto [x, y] = corner(i);
           const TechPointRectangleFilterC filter(
               RectangleC({3, 1, 2}, {x, y, 0}, {x + area, y + area, 0}));
-          inTransaction([&] { found += loadAll(job.database, &filter, onMap); });
+          inTransaction([&] { found += loadAll(database, &filter, onMap); });
         },
         [&](int i) {
           const auto [x, y] = corner(i);
@@ -163,7 +165,8 @@ void points() {
     printRow("load the 20 points of a rectangle", searching.ours / 1000, searching.peer / 1000,
              "us");
   }
-  StoredJob job("PDURABLE", L"MEDIUM");
+  ObjectJob job("PDURABLE", L"MEDIUM");
+  d_DatabaseC& database = *job.database.GetImpl();
   PointTable peer("points-durable", Syncing::eachCommit);
   peer.database.run(
       "CREATE TABLE applications (id INTEGER PRIMARY KEY, name TEXT, type, created REAL,"
@@ -171,13 +174,13 @@ void points() {
       "CREATE INDEX by_time ON applications (created);"
       "INSERT INTO applications VALUES (1, 'Survey', 15000, 60000, 60000)");
   Statement change(peer.database, "UPDATE applications SET modified = ? WHERE id = 1");
-  const d_RefC<ApplicationC> application = addApplication(job.database);
+  const d_RefC<ApplicationC> application = addApplication(database);
   for (const bool changes : {false, true}) {
     const Pair adding = nanosecondsSideBySide(
         durable, 100,
         [&](int i) {
           inTransaction([&] {
-            addPoint(job.database, i + changes * durable, application);
+            addPoint(database, i + changes * durable, application);
             if (changes) {
               application->setModificationTime(60'000.0 + i);
             }
@@ -242,7 +245,8 @@ private:
 };
 
 void measure() {
-  StoredJob job("MEASURED", L"LOW");
+  ObjectJob job("MEASURED", L"LOW");
+  d_DatabaseC& database = *job.database.GetImpl();
   MeasurementTable peer;
   std::vector<d_RefC<ApplicationC>> parents;
   d_RefC<TechnicalPointC> point;
@@ -250,16 +254,16 @@ void measure() {
   d_RefC<ZNTCalibrationC> calibration;
   d_RefC<ZNTCorrectionC> correction;
   inTransaction([&] {
-    const d_RefC<InstrumentInfoC> instrument(createObject<InstrumentInfoC>(&job.database));
-    point = addPoint(job.database, 0, {});
-    setup = createObject<ZNTInstrumentSetupC>(&job.database);
+    const d_RefC<InstrumentInfoC> instrument(createObject<InstrumentInfoC>(&database));
+    point = addPoint(database, 0, {});
+    setup = createObject<ZNTInstrumentSetupC>(&database);
     setup->setStationTechPoint(point);
     setup->setInstrumentInfo(instrument);
-    calibration = createObject<ZNTCalibrationC>(&job.database);
+    calibration = createObject<ZNTCalibrationC>(&database);
     calibration->setInstrumentInfo(instrument);
-    correction = createObject<ZNTCorrectionC>(&job.database);
+    correction = createObject<ZNTCorrectionC>(&database);
     for (int i = 0; i < applications; ++i) {
-      parents.emplace_back(createObject<ApplicationC>(&job.database, L"Survey", 0, 15'000));
+      parents.emplace_back(createObject<ApplicationC>(&database, L"Survey", 0, 15'000));
     }
     d_TransactionC::current()->checkpoint();
     std::vector<d_RefC<ApplicationC>>(parents).swap(parents);  // copies know the numbers
@@ -273,7 +277,7 @@ void measure() {
       [&](int i) {
         inTransaction([&] {
           for (const d_RefC<ApplicationC>& parent : parents) {
-            auto* const made = createObject<ZNTMeasurementC>(&job.database);
+            auto* const made = createObject<ZNTMeasurementC>(&database);
             made->setApplication(parent);
             made->setResultTechPoint(point);
             made->setZNTInstrumentSetup(setup);
@@ -301,7 +305,7 @@ void measure() {
           const ZNTMeasParentFilterC filter(parents[static_cast<std::size_t>(i)]);
           const SortCriterionC<ZNTMeasurementC> byTime(SO_Ascending, 2);
           d_IteratorC<ZNTMeasurementC> iterator;
-          d_ExtentC<ZNTMeasurementC>(&job.database).select(&filter, &byTime, iterator);
+          d_ExtentC<ZNTMeasurementC>(&database).select(&filter, &byTime, iterator);
           int found = 0;
           for (d_RefC<ZNTMeasurementC> each; iterator.next(each);) {
             found += each->getZNTMeasData().getSlopeDistance() == 3.5;

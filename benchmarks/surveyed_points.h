@@ -13,8 +13,8 @@
 #include <utility>
 #include <vector>
 
+#include "benchmarks/peer.h"
 #include "benchmarks/sqlite.h"
-#include "platform/file.h"
 
 namespace surveyjob::benchmark {
 
@@ -118,11 +118,7 @@ public:
     find_->reset();
     database.settle();
   }
-  double size() const {
-    std::uint64_t size = 0;
-    (void)platform::fileSize(path_, size);
-    return static_cast<double>(size);
-  }
+  double size() const { return sizeOf(path_); }
 
 private:
   static bool take(Statement& statement, KV7_PNTCOORD& point) {

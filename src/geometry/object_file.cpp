@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <utility>
 
 #include "geometry/access.h"
 #include "geometry/checksum.h"
@@ -67,6 +66,9 @@ struct ObjectFile::Head {
   }
   std::uint32_t checksumOfLink(std::uint32_t place) const {
     return geometry::checksum(std::as_bytes(std::span(&value, 1)), place);
+  }
+  bool isLink(State as, std::uint32_t place) const {
+    return state == as && checksum == checksumOfLink(place);
   }
 };
 
@@ -134,7 +136,7 @@ ResultT ObjectFile::open(const std::string& path) {
   }
   // Objects behind the end: a power cut has kept them and lost the header that knew them.
   std::uint64_t units = (size + unit - 1) / unit;
-  if (isUncertain_) {
+  if (units > header_.end) {
     units += 1u << (sizeClasses - 1);  // the last place may be longer than its object
   }
   if (units > UINT32_MAX) {
@@ -150,7 +152,6 @@ void ObjectFile::close() {
   ++session_;
   header_ = Header{};
   taken_.clear();
-  flushWaits_ = false;
 }
 
 ResultT ObjectFile::writeHeader(bool flushed) {
@@ -205,14 +206,15 @@ ResultT ObjectFile::readHead(std::uint32_t place, Head& head) {
   const FileError error = file_.read(place * unit, bytes.data(), bytes.size());
   // A place that was taken but never written may lie behind the last byte.
   head = error == FileError::none ? Head::load(bytes) : Head{};
-  if (head.state == Head::elsewhere && head.checksum != head.checksumOfLink(place)) {
+  if (head.state == Head::elsewhere && !head.isLink(Head::elsewhere, place)) {
     head = Head{};  // damaged: who follows it meets a stranger's object
   }
   return error == FileError::shortRead ? 0 : result(error);
 }
 
-ResultT ObjectFile::writeHead(std::uint32_t place, const Head& head) {
+ResultT ObjectFile::writeLink(std::uint32_t place, Head head) {
   std::array<std::byte, headSize> bytes;
+  head.checksum = head.checksumOfLink(place);
   head.store(bytes.data());
   return result(file_.write(place * unit, bytes.data(), bytes.size()));
 }
@@ -231,7 +233,7 @@ ResultT ObjectFile::read(std::uint32_t id, std::span<const std::byte>& content,
       return Failed;
     }
     const Head head = Head::load(buffer_);
-    if (head.state == Head::elsewhere && head.checksum == head.checksumOfLink(place)) {
+    if (head.isLink(Head::elsewhere, place)) {
       place = head.value;
       continue;
     }
@@ -255,20 +257,16 @@ ResultT ObjectFile::read(std::uint32_t id, std::span<const std::byte>& content,
   return Failed;
 }
 
-ResultT ObjectFile::take(std::size_t size, std::uint32_t& id) {
-  if (!isOpen() || size > maxObjectSize) {
-    return Failed;
-  }
-  const unsigned k = sizeClass(size);
-  while (const std::uint32_t place = header_.free[k]) {
+ResultT ObjectFile::take(unsigned k, std::uint32_t& place) {
+  while (const std::uint32_t first = header_.free[k]) {
     Head head;
-    if (place < header_.end && readHead(place, head) != 0) {
+    if (first < header_.end && readHead(first, head) != 0) {
       return Failed;
     }
-    if (head.state == Head::free && head.k == k && head.checksum == head.checksumOfLink(place) &&
-        taken_.try_emplace(place, k, head.value).second) {
+    if (head.isLink(Head::free, first) && head.k == k) {
+      taken_.push_back({first, head.k});
       header_.free[k] = head.value;
-      id = place;
+      place = first;
       return 0;
     }
     header_.free[k] = 0;  // after a power cut: what follows is lost room
@@ -277,21 +275,28 @@ ResultT ObjectFile::take(std::size_t size, std::uint32_t& id) {
   if (header_.end > UINT32_MAX - units) {
     return Failed;
   }
-  id = header_.end;
+  place = header_.end;
   header_.end += units;
   return 0;
 }
 
-void ObjectFile::takeBack(const Header& checkpoint) {
-  header_.end = checkpoint.end;
-  header_.free = checkpoint.free;
-  for (const auto& [place, was] : taken_) {
-    Head head;
-    head.state = Head::free;
-    head.k = static_cast<std::uint8_t>(was.k);
-    head.value = was.next;
-    head.checksum = head.checksumOfLink(place);
-    static_cast<void>(writeHead(place, head));  // if it fails, its room is lost
+ResultT ObjectFile::setFree(std::uint32_t place, std::uint8_t k) {
+  const ResultT status = writeLink(place, {Head::free, k, header_.free[k]});
+  if (status == 0) {
+    header_.free[k] = place;
+  }
+  return status;
+}
+
+void ObjectFile::begin() {
+  formerEnd_ = header_.end;
+  taken_.clear();
+}
+
+void ObjectFile::takeBack() {
+  header_.end = formerEnd_;
+  for (const auto& [place, k] : taken_) {
+    static_cast<void>(setFree(place, k));  // if it fails, its room is lost
   }
   taken_.clear();
   std::uint64_t size = 0;
@@ -304,11 +309,8 @@ void ObjectFile::takeBack(const Header& checkpoint) {
 ResultT ObjectFile::writePlace(std::uint32_t place, unsigned k, std::uint32_t id,
                                std::span<const std::byte> content, std::uint32_t* checksum) {
   buffer_.resize(largestPlace);
-  Head head;
-  head.state = Head::object;
-  head.k = static_cast<std::uint8_t>(k);
-  head.value = static_cast<std::uint32_t>(content.size());
-  head.checksum = geometry::checksum(content, id);
+  const Head head{Head::object, static_cast<std::uint8_t>(k),
+                  static_cast<std::uint32_t>(content.size()), geometry::checksum(content, id)};
   head.store(buffer_.data());
   std::copy(content.begin(), content.end(), buffer_.begin() + headSize);
   if (checksum) {
@@ -323,6 +325,19 @@ ResultT ObjectFile::write(std::uint32_t id, std::span<const std::byte> content,
   return status != 0 ? status : writePlace(id, sizeClass(content.size()), id, content, checksum);
 }
 
+ResultT ObjectFile::add(std::span<const std::byte> content, std::uint32_t& id,
+                        std::uint32_t* checksum) {
+  if (!isOpen() || content.size() > maxObjectSize) {
+    return Failed;
+  }
+  std::uint32_t place = 0;
+  if (take(sizeClass(content.size()), place) != 0 || write(place, content, checksum) != 0) {
+    return Failed;
+  }
+  id = place;
+  return 0;
+}
+
 ResultT ObjectFile::giveBack(std::span<const std::uint32_t> ids) {
   for (const std::uint32_t place : ids) {
     Head head;
@@ -333,19 +348,9 @@ ResultT ObjectFile::giveBack(std::span<const std::uint32_t> ids) {
         head.k >= header_.free.size()) {
       continue;
     }
-    const std::uint32_t other = head.state == Head::elsewhere ? head.value : 0;
-    head.state = Head::free;
-    head.value = header_.free[head.k];
-    head.checksum = head.checksumOfLink(place);
-    if (writeHead(place, head) != 0) {
+    const bool hasOther = head.state == Head::elsewhere && head.value != 0 && head.value != place;
+    if (setFree(place, head.k) != 0 || (hasOther && giveBack(std::span(&head.value, 1)) != 0)) {
       return Failed;
-    }
-    header_.free[head.k] = place;
-    if (other != 0 && other != place) {
-      const ResultT status = giveBack(std::span(&other, 1));
-      if (status != 0) {
-        return status;
-      }
     }
   }
   return writeHeader();
@@ -360,23 +365,7 @@ ResultT ObjectFile::flush() {
 }
 
 ResultT ObjectFile::finish(std::uint32_t level) {
-  if (std::max(level, securityLevel_) >= 2) {
-    if (heldFlushes_ > 0) {
-      flushWaits_ = true;
-    } else if (flush() != 0) {
-      return Failed;
-    }
-  }
-  taken_.clear();
-  return 0;
-}
-
-ResultT ObjectFile::OneFlush::end() {
-  if (std::exchange(ended_, true) || --file_.heldFlushes_ > 0 ||
-      !std::exchange(file_.flushWaits_, false)) {
-    return 0;
-  }
-  return file_.flush();
+  return std::max(level, securityLevel_) >= 2 ? flush() : 0;
 }
 
 ResultT ObjectFile::store(std::uint32_t& id, std::span<const std::byte> content) {
@@ -386,10 +375,10 @@ ResultT ObjectFile::store(std::uint32_t& id, std::span<const std::byte> content)
   if (id != 0) {
     return replace(id, content);
   }
-  const Header before = checkpoint();
+  begin();
   std::uint32_t place = 0;
-  if (take(content.size(), place) != 0 || write(place, content) != 0 || finish() != 0) {
-    takeBack(before);
+  if (add(content, place) != 0 || finish() != 0) {
+    takeBack();
     return Failed;
   }
   id = place;
@@ -402,36 +391,32 @@ ResultT ObjectFile::replace(std::uint32_t id, std::span<const std::byte> content
     return Failed;
   }
   const std::uint32_t old = head.state == Head::elsewhere ? head.value : 0;
-  const std::uint64_t begin = id * unit;
-  const std::uint64_t last = begin + headSize + content.size() - 1;
-  if (sizeClass(content.size()) <= head.k && begin / sector == last / sector) {
+  const std::uint64_t first = id * unit;
+  const std::uint64_t last = first + headSize + content.size() - 1;
+  const unsigned k = sizeClass(content.size());
+  if (k <= head.k && first / sector == last / sector) {
     if (writePlace(id, head.k, id, content) != 0) {
       return Failed;
     }
-    const ResultT status = finish();
-    if (status != 0 || old == 0) {
-      return status;
-    }
   } else {
     // Longer than what reaches the disk in one piece: first the bytes, then the link to them.
-    const Header before = checkpoint();
+    begin();
     std::uint32_t place = 0;
-    if (take(content.size(), place) != 0 || writeHeader() != 0 ||
-        writePlace(place, sizeClass(content.size()), id, content) != 0 || flush() != 0) {
-      takeBack(before);
+    if (take(k, place) != 0 || writeHeader() != 0 || writePlace(place, k, id, content) != 0 ||
+        flush() != 0) {
+      takeBack();
       return Failed;
     }
-    taken_.clear();
-    head.state = Head::elsewhere;
-    head.value = place;
-    head.checksum = head.checksumOfLink(id);
-    if (writeHead(id, head) != 0) {
+    if (writeLink(id, {Head::elsewhere, head.k, place}) != 0) {
       return Failed;  // which of the two contents it has is not known: both stay
     }
   }
+  if (old == 0) {
+    return finish();
+  }
   // What the old bytes took is free when nothing on the disk names it any more.
   const ResultT status = flush();
-  return status != 0 || old == 0 ? status : giveBack(std::span(&old, 1));
+  return status != 0 ? status : giveBack(std::span(&old, 1));
 }
 
 ResultT ObjectFile::remove(std::uint32_t id) {

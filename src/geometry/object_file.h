@@ -34,7 +34,6 @@
 #include <cstdint>
 #include <span>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "platform/file.h"
@@ -76,47 +75,37 @@ public:
   /// Success too when there is no such object.
   GMP::ResultT remove(std::uint32_t id);
 
-  /// Holds the flush back until it ends, so that several calls together have one.
-  class OneFlush {
-  public:
-    explicit OneFlush(ObjectFile& file) : file_(file) { ++file_.heldFlushes_; }
-    ~OneFlush() { end(); }
-    OneFlush(const OneFlush&) = delete;
-    OneFlush& operator=(const OneFlush&) = delete;
-    /// Flushes if something was written that needs it.
-    GMP::ResultT end();
+  // Many objects in one go: add them, and when something names them, give back those that they
+  // replace. What was added since `begin` can be taken back until `finish`.
 
-  private:
-    ObjectFile& file_;
-    bool ended_ = false;
-  };
+  void begin();
+  GMP::ResultT add(std::span<const std::byte> content, std::uint32_t& id,
+                   std::uint32_t* checksum = nullptr);
+  /// In a place of that size that is somebody's already.
+  GMP::ResultT write(std::uint32_t id, std::span<const std::byte> content,
+                     std::uint32_t* checksum = nullptr);
+  GMP::ResultT giveBack(std::span<const std::uint32_t> ids);
+  /// Flushes when this level, or the file's own, asks for it.
+  GMP::ResultT finish(std::uint32_t level = 0);
+  void takeBack();
 
-  // Many objects in one go: take all places, write them, and when something names them, give back
-  // those that they replace. What was taken since `checkpoint` can be taken back until then.
-
+private:
   struct Header {
     std::uint32_t end = 1;
     std::array<std::uint32_t, sizeClasses> free{};
     bool marked = false;
     bool operator==(const Header&) const = default;
   };
-  Header checkpoint() {
-    taken_.clear();
-    return header_;
-  }
-  void takeBack(const Header& checkpoint);
-  GMP::ResultT take(std::size_t size, std::uint32_t& id);
-  GMP::ResultT write(std::uint32_t id, std::span<const std::byte> content,
-                     std::uint32_t* checksum = nullptr);
-  GMP::ResultT giveBack(std::span<const std::uint32_t> ids);
-  /// Flushes when this level, or the file's own, asks for it.
-  GMP::ResultT finish(std::uint32_t level = 0);
-
-private:
   struct Head;
+  struct Taken {  // a place that was free
+    std::uint32_t place;
+    std::uint8_t k;
+  };
 
+  GMP::ResultT take(unsigned k, std::uint32_t& place);
+  GMP::ResultT setFree(std::uint32_t place, std::uint8_t k);
   GMP::ResultT readHead(std::uint32_t place, Head& head);
-  GMP::ResultT writeHead(std::uint32_t place, const Head& head);
+  GMP::ResultT writeLink(std::uint32_t place, Head head);  // its checksum, too
   GMP::ResultT writePlace(std::uint32_t place, unsigned k, std::uint32_t id,
                           std::span<const std::byte> content, std::uint32_t* checksum = nullptr);
   GMP::ResultT replace(std::uint32_t id, std::span<const std::byte> content);
@@ -129,14 +118,9 @@ private:
   bool isUncertain_ = false;
   std::uint32_t securityLevel_ = 0;
   std::uint32_t session_ = 1;
-  std::uint32_t heldFlushes_ = 0;
-  bool flushWaits_ = false;
-  struct FreePlace {
-    unsigned k;
-    std::uint32_t next;
-  };
-  std::unordered_map<std::uint32_t, FreePlace> taken_;  // by what is not finished yet
-  std::vector<std::byte> buffer_;                       // one place
+  std::uint32_t formerEnd_ = 1;    // before `begin`
+  std::vector<Taken> taken_;       // since then
+  std::vector<std::byte> buffer_;  // one place
 };
 
 }  // namespace surveyjob::geometry

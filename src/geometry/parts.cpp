@@ -4,7 +4,6 @@
 #include "geometry/parts.h"
 
 #include <algorithm>
-#include <new>
 #include <random>
 
 #include "geometry/object_file.h"
@@ -24,37 +23,18 @@ std::uint32_t newStamp() {
   return static_cast<std::uint32_t>(random()) | 1;
 }
 
-// Reads one part and names the next one. False: it is gone.
-bool readPart(GMP::DataFileC& file, const StoredParts& parts, std::uint32_t& id,
-              std::vector<std::byte>& slice) {
-  GMP::DataObjectC object;
-  const GMP::ResultT result = file.GetObjectByID(id, object);
-  if (result == GMP::OutOfMemory) {
-    throw std::bad_alloc();
+// The slice in one part, which stays until the next call, and in `id` the part behind it. Empty: it
+// is gone.
+std::span<const std::byte> readPart(GMP::DataFileC& file, const StoredParts& parts,
+                                    std::uint32_t& id) {
+  std::span<const std::byte> content;
+  if (ObjectFile::of(file).read(id, content) != 0 || content.size() <= headSize) {
+    return {};
   }
-  if (result < 0 || object.GetSize() <= headSize) {
-    return false;
-  }
-  slice.resize(object.GetSize());
-  if (object.Read(slice.data(), object.GetSize()) < 0) {
-    return false;
-  }
-  ByteReader reader(slice);
-  const bool ours = reader.take<std::uint32_t>() == parts.stamp;
+  ByteReader reader(content);
+  const bool isOurs = reader.take<std::uint32_t>() == parts.stamp;
   id = reader.take<std::uint32_t>();
-  slice.erase(slice.begin(), slice.begin() + headSize);
-  return ours;
-}
-
-GMP::ResultT removeObjects(GMP::DataFileC& file, std::span<const std::uint32_t> lastFirst) {
-  GMP::ResultT result = 0;
-  for (const std::uint32_t id : lastFirst) {
-    GMP::DataObjectC object;
-    if (file.GetObjectByID(id, object) >= 0) {
-      result = std::min(result, object.Delete());
-    }
-  }
-  return result;
+  return isOurs ? content.subspan(headSize) : std::span<const std::byte>();
 }
 
 }  // namespace
@@ -64,51 +44,41 @@ GMP::ResultT storeParts(GMP::DataFileC* file, std::span<const std::byte> content
   if (!file || content.empty() || content.size() > std::numeric_limits<std::uint32_t>::max()) {
     return GMP::Failed;
   }
-  const std::size_t sliceSize = GMP::DataFileC::GetMaxObjectSize() - headSize;
-  const std::size_t count = (content.size() + sliceSize - 1) / sliceSize;
-  const std::uint32_t stamp = newStamp();
-  std::vector<std::uint32_t> stored;
-  std::vector<std::byte> part;
-  stored.reserve(count);
-  part.reserve(headSize + sliceSize);
-  ObjectFile::OneFlush oneFlush(ObjectFile::of(*file));
+  constexpr std::size_t sliceSize = ObjectFile::maxObjectSize - headSize;
+  ObjectFile& objects = ObjectFile::of(*file);
+  StoredParts stored{0, newStamp(), static_cast<std::uint32_t>(content.size())};
+  std::array<std::byte, ObjectFile::maxObjectSize> part;
+  objects.begin();
   GMP::ResultT result = 0;
-  for (std::size_t i = count; i-- > 0 && result >= 0;) {
-    const auto slice =
-        content.subspan(i * sliceSize, std::min(sliceSize, content.size() - i * sliceSize));
-    part.resize(headSize + slice.size());
+  while (!content.empty() && result == 0) {
+    const auto slice = content.last((content.size() - 1) % sliceSize + 1);
+    content = content.first(content.size() - slice.size());
     ByteWriter writer(part.data());
-    writer.put<std::uint32_t>(stamp);
-    writer.put<std::uint32_t>(stored.empty() ? 0 : stored.back());
+    writer.put<std::uint32_t>(stored.stamp);
+    writer.put<std::uint32_t>(stored.first);
     writer.putBytes(slice.data(), slice.size());
-    GMP::DataObjectC object;
-    result = object.SetDataFile(file);
-    if (result >= 0) {
-      result = object.Write(part.data(), static_cast<std::uint32_t>(part.size()));
-    }
-    if (result >= 0) {
-      result = object.Store();
-    }
-    if (result >= 0) {
-      stored.push_back(object.GetID());
-    }
+    result = objects.add(std::span(part).first(writer.size()), stored.first);
   }
-  if (result >= 0) {
-    result = oneFlush.end();
+  if (result == 0) {
+    result = objects.finish();
   }
-  if (result < 0) {
-    removeObjects(*file, stored);
+  if (result != 0) {
+    objects.takeBack();
     return result;
   }
-  parts = {stored.back(), stamp, static_cast<std::uint32_t>(content.size())};
+  parts = stored;
   return 0;
 }
 
 GMP::ResultT loadParts(GMP::DataFileC* file, const StoredParts& parts,
                        std::vector<std::byte>& content) {
-  std::vector<std::byte> loaded, slice;
+  if (!file) {
+    return GMP::Failed;
+  }
+  std::vector<std::byte> loaded;
   for (std::uint32_t id = parts.first; id != 0;) {
-    if (!file || !readPart(*file, parts, id, slice) || slice.size() > parts.size - loaded.size()) {
+    const auto slice = readPart(*file, parts, id);
+    if (slice.empty() || slice.size() > parts.size - loaded.size()) {
       return GMP::Failed;
     }
     loaded.insert(loaded.end(), slice.begin(), slice.end());
@@ -128,21 +98,22 @@ GMP::ResultT removeParts(GMP::DataFileC* file, StoredParts& parts) {
     return GMP::Failed;
   }
   std::vector<std::uint32_t> found;
-  std::vector<std::byte> slice;
   std::size_t size = 0;
   for (std::uint32_t id = parts.first; id != 0 && size < parts.size;) {
     const std::uint32_t part = id;
-    if (!readPart(*file, parts, id, slice)) {
+    const auto slice = readPart(*file, parts, id);
+    if (slice.empty()) {
       break;
     }
     size += slice.size();
     found.push_back(part);
   }
   std::ranges::reverse(found);
-  ObjectFile::OneFlush oneFlush(ObjectFile::of(*file));
-  GMP::ResultT result = removeObjects(*file, found);
-  result = std::min(result, oneFlush.end());
-  if (result >= 0) {
+  GMP::ResultT result = ObjectFile::of(*file).giveBack(found);
+  if (result == 0) {
+    result = ObjectFile::of(*file).finish();
+  }
+  if (result == 0) {
     parts = {};
   }
   return result;

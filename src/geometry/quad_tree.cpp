@@ -40,8 +40,6 @@ void QuadTree::store() {
   }
   try {
     storage_.begin();
-    points_.writeParts();
-    rectangles_.writeParts();
     std::array<std::byte, rootSize> content{};
     ByteWriter writer(content.data());
     writer.put<std::uint32_t>(formVersion);

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <type_traits>
 
 #include "geometry/quad_tree_nodes.h"
 #include "geometry/quad_tree_storage.h"
@@ -28,8 +29,14 @@ public:
   void update(const GMP::QuadTreeObjectC& old, const GMP::QuadTreeObjectC& updated);
 
   std::uint32_t id() const { return id_; }
-  NodeTree<PointEntry>& points() { return points_; }
-  NodeTree<RectangleEntry>& rectangles() { return rectangles_; }
+  template <class Entry>
+  NodeTree<Entry>& nodes() {
+    if constexpr (std::is_same_v<Entry, PointEntry>) {
+      return points_;
+    } else {
+      return rectangles_;
+    }
+  }
 
   struct Settings {
     std::uint32_t securityLevel = 0;

@@ -45,6 +45,19 @@ struct Box {
   }
   bool operator==(const Box&) const = default;
 
+  void write(ByteWriter& writer) const {
+    for (const double edge : {x1, y1, x2, y2}) {
+      writer.put<double>(edge);
+    }
+  }
+  static Box read(ByteReader& reader) {
+    Box box;
+    for (double* const edge : {&box.x1, &box.y1, &box.x2, &box.y2}) {
+      *edge = reader.take<double>();
+    }
+    return box;
+  }
+
   /// Squares of distances from a point. In this type no finite coordinate is too large or small.
   long double nearest(double x, double y) const {
     return square(
@@ -131,19 +144,13 @@ struct RectangleEntry {
   void write(ByteWriter& writer) const {
     writer.put<std::uint8_t>(typeBits);
     writer.put<std::uint32_t>(id);
-    writer.put<double>(extent.x1);
-    writer.put<double>(extent.y1);
-    writer.put<double>(extent.x2);
-    writer.put<double>(extent.y2);
+    extent.write(writer);
   }
   static RectangleEntry read(ByteReader& reader) {
     RectangleEntry entry;
     entry.typeBits = reader.take<std::uint8_t>();
     entry.id = reader.take<std::uint32_t>();
-    entry.extent.x1 = reader.take<double>();
-    entry.extent.y1 = reader.take<double>();
-    entry.extent.x2 = reader.take<double>();
-    entry.extent.y2 = reader.take<double>();
+    entry.extent = Box::read(reader);
     return entry;
   }
 };

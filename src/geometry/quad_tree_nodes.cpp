@@ -1,14 +1,26 @@
 #include "geometry/quad_tree_nodes.h"
 
-#include <new>
+#include <optional>
 #include <utility>
 
 namespace surveyjob::geometry {
 
+namespace {
+
+template <class Item>
+void readAll(ByteReader& reader, std::vector<Item>& items) {
+  items.resize(reader.left() / Item::storedSize);
+  for (Item& item : items) {
+    item = Item::read(reader);
+  }
+}
+
+}  // namespace
+
 // ---- Nodes by number
 
 template <class Entry>
-std::unique_ptr<TreeNode<Entry>>& NodeTree<Entry>::slot(std::uint32_t number) {
+auto NodeTree<Entry>::slot(std::uint32_t number) -> Slot& {
   constexpr std::uint32_t maxNumber = 1u << 28;
   const std::size_t block = number / slotsPerBlock;
   if (number > maxNumber) {
@@ -25,7 +37,7 @@ std::unique_ptr<TreeNode<Entry>>& NodeTree<Entry>::slot(std::uint32_t number) {
 
 template <class Entry>
 TreeNode<Entry>& NodeTree<Entry>::node(std::uint32_t number) {
-  std::unique_ptr<Node>& node = slot(number);
+  std::unique_ptr<Node>& node = slot(number).node;
   if (!node) {
     node = readNode(number);
   }
@@ -35,11 +47,9 @@ TreeNode<Entry>& NodeTree<Entry>::node(std::uint32_t number) {
 template <class Entry>
 TreeNode<Entry>& NodeTree<Entry>::below(const Node& parent, std::size_t branch) {
   Node& child = node(parent.branches[branch].node);
-  // A node with two parents, in a damaged file, would be walked through again and again.
-  if (child.level + 1 != parent.level || (child.parent != 0 && child.parent != parent.number)) {
+  if (child.level + 1 != parent.level) {
     throw TreeFailure{};
   }
-  child.parent = parent.number;
   return child;
 }
 
@@ -54,36 +64,21 @@ std::unique_ptr<TreeNode<Entry>> NodeTree<Entry>::readNode(std::uint32_t number)
   node->size = static_cast<std::uint16_t>(reader.left());
   node->level = reader.take<std::uint8_t>();
   if (node->level == 0) {
-    node->entries.resize(reader.left() / Entry::storedSize);
-    for (Entry& entry : node->entries) {
-      entry = Entry::read(reader);
-    }
+    readAll(reader, node->entries);
   } else {
-    node->branches.resize(reader.left() / TreeBranch::storedSize);
-    for (TreeBranch& branch : node->branches) {
-      branch.node = reader.take<std::uint32_t>();
-      branch.box.x1 = reader.take<double>();
-      branch.box.y1 = reader.take<double>();
-      branch.box.x2 = reader.take<double>();
-      branch.box.y2 = reader.take<double>();
-      branch.begin.x = reader.take<std::uint64_t>();
-      branch.begin.y = reader.take<std::uint64_t>();
-      branch.begin.size = reader.take<std::uint16_t>();
-      branch.begin.id = reader.take<std::uint32_t>();
-      slot(branch.node);
-    }
-    std::vector<std::uint32_t> children;
-    for (const TreeBranch& branch : node->branches) {
-      children.push_back(branch.node);
-    }
-    std::sort(children.begin(), children.end());
-    if (std::adjacent_find(children.begin(), children.end()) != children.end()) {
-      throw TreeFailure{};
-    }
+    readAll(reader, node->branches);
   }
   if (reader.failed() || reader.left() != 0 || node->level > maxLevel ||
       (node->level > 0 && node->branches.empty())) {
     throw TreeFailure{};
+  }
+  for (const TreeBranch& branch : node->branches) {
+    slot(branch.node);  // which may need memory
+  }
+  for (const TreeBranch& branch : node->branches) {
+    if (std::exchange(slot(branch.node).isNamed, true)) {
+      throw TreeFailure{};
+    }
   }
   return node;
 }
@@ -95,15 +90,7 @@ void NodeTree<Entry>::writeNode(const Node& node, ByteWriter& writer) const {
     entry.write(writer);
   }
   for (const TreeBranch& branch : node.branches) {
-    writer.put<std::uint32_t>(branch.node);
-    writer.put<double>(branch.box.x1);
-    writer.put<double>(branch.box.y1);
-    writer.put<double>(branch.box.x2);
-    writer.put<double>(branch.box.y2);
-    writer.put<std::uint64_t>(branch.begin.x);
-    writer.put<std::uint64_t>(branch.begin.y);
-    writer.put<std::uint16_t>(static_cast<std::uint16_t>(branch.begin.size));
-    writer.put<std::uint32_t>(branch.begin.id);
+    branch.write(writer);
   }
 }
 
@@ -115,8 +102,8 @@ std::uint32_t NodeTree<Entry>::insertNode(std::unique_ptr<Node> node) {
   const std::uint32_t number = unused != 0 ? unused : next;
   const std::uint64_t place = 2 * std::uint64_t{number};
   const std::uint32_t following = unused != 0 ? table_.get(place) : 0;
-  std::unique_ptr<Node>& free = slot(number);
-  if (free || unused >= next) {
+  Slot& free = slot(number);
+  if (free.node || free.isNamed || unused >= next) {
     throw TreeFailure{};
   }
   table_.at(0);
@@ -128,7 +115,7 @@ std::uint32_t NodeTree<Entry>::insertNode(std::unique_ptr<Node> node) {
   table_.at(place + 1) = 0;
   node->number = number;
   change(*node);
-  free = std::move(node);
+  free = {std::move(node), true};
   return number;
 }
 
@@ -138,7 +125,7 @@ void NodeTree<Entry>::removeNode(const Node& node) {
   const std::uint32_t number = node.number;
   const std::uint64_t place = 2 * std::uint64_t{number};
   storage_.drop(node);
-  slot(number).reset();
+  slot(number) = {};
   table_.at(place) = table_.at(1);
   table_.at(place + 1) = 0;
   table_.at(1) = number;
@@ -206,31 +193,34 @@ auto NodeTree<Entry>::pathWithRoom(const OrderKey& key) -> Path {
 }
 
 template <class Entry>
-const Entry& NodeTree<Entry>::entryOf(std::uint32_t id, const Node& leaf) const {
-  const auto entry = std::find_if(leaf.entries.begin(), leaf.entries.end(),
-                                  [id](const Entry& entry) { return entry.id == id; });
+const Entry* NodeTree<Entry>::known(std::uint32_t id) {
+  const std::uint32_t number = nodeOf_.get(id);
+  if (number == 0) {
+    return nullptr;
+  }
+  const Node& leaf = node(number);
+  const auto entry = std::ranges::find(leaf.entries, id, &Entry::id);
   if (entry == leaf.entries.end()) {
     throw TreeFailure{};
   }
-  return *entry;
+  return &*entry;
 }
 
 template <class Entry>
-auto NodeTree<Entry>::find(std::uint32_t id, std::uint32_t number) -> Path {
-  const Node& leaf = node(number);
-  const Entry& entry = entryOf(id, leaf);
-  Path path = pathTo(entry.key());
-  if (path.last().node != &leaf) {
+auto NodeTree<Entry>::find(const Entry& known) -> Path {
+  Path path = pathTo(known.key());
+  auto& [leaf, index] = path.last();
+  index = leaf->entryFrom(known.key());
+  if (index == leaf->entries.size() || leaf->entries[index].id != known.id) {
     throw TreeFailure{};
   }
-  path.last().index = static_cast<std::size_t>(&entry - leaf.entries.data());
   return path;
 }
 
 template <class Entry>
 bool NodeTree<Entry>::holds(const Entry& entry) {
-  const std::uint32_t number = nodeOf_.get(entry.id);
-  return number != 0 && entryOf(entry.id, node(number)) == entry;
+  const Entry* const found = known(entry.id);
+  return found && *found == entry;
 }
 
 // ---- Splitting and merging: the same objects in other nodes
@@ -238,7 +228,7 @@ bool NodeTree<Entry>::holds(const Entry& entry) {
 /// A new root above the old one.
 template <class Entry>
 void NodeTree<Entry>::raise() {
-  Node& old = node(root_);
+  const Node& old = node(root_);
   if (old.level == maxLevel) {
     throw TreeFailure{};
   }
@@ -246,7 +236,6 @@ void NodeTree<Entry>::raise() {
   higher->level = old.level + 1;
   higher->branches.push_back({OrderKey{}, old.box(), root_});
   root_ = insertNode(std::move(higher));
-  old.parent = root_;
   ++version_;
   ++division_;
 }
@@ -280,9 +269,7 @@ void NodeTree<Entry>::split(Node& parent, std::size_t index) {
   } else {
     left.branches.erase(left.branches.begin() + middle, left.branches.end());
     begin = right.branches.front().begin;
-    adopt(right);
   }
-  right.parent = parent.number;
   parent.branches[index].box = left.box();
   parent.branches.insert(parent.branches.begin() + static_cast<std::ptrdiff_t>(index) + 1,
                          {begin, right.box(), number});
@@ -319,7 +306,6 @@ bool NodeTree<Entry>::merge(Node& parent, std::size_t index) {
   } else {
     right.branches.front().begin = parent.branches[index + 1].begin;
     left.branches.insert(left.branches.end(), right.branches.begin(), right.branches.end());
-    adopt(left);
   }
   parent.branches[index].box.extend(parent.branches[index + 1].box);
   parent.branches.erase(parent.branches.begin() + static_cast<std::ptrdiff_t>(index) + 1);
@@ -331,44 +317,36 @@ bool NodeTree<Entry>::merge(Node& parent, std::size_t index) {
   return true;
 }
 
-/// Tells the nodes below, as far as they are in memory, who stands above them.
-template <class Entry>
-void NodeTree<Entry>::adopt(const Node& parent) noexcept {
-  for (const TreeBranch& branch : parent.branches) {
-    if (Node* child = slot(branch.node).get()) {
-      child->parent = parent.number;
-    }
-  }
-}
-
 /// Merges nodes that have become small, from where the key is up to the root.
 template <class Entry>
-void NodeTree<Entry>::tidy(const OrderKey& key) {
-  expectChanges();
-  Path path = pathTo(key);
-  for (std::size_t step = path.length - 1; step > 0; --step) {
-    const Node& small = *path.steps[step].node;
-    if (small.count() > capacityOf(small) / 4) {
-      break;
+void NodeTree<Entry>::tidy(const OrderKey& key) noexcept {
+  try {
+    expectChanges();
+    Path path = pathTo(key);
+    for (std::size_t step = path.length - 1; step > 0; --step) {
+      const Node& small = *path.steps[step].node;
+      if (small.count() > capacityOf(small) / 4) {
+        break;
+      }
+      Node& parent = *path.steps[step - 1].node;
+      const std::size_t index = path.steps[step - 1].index;
+      const bool merged = (index + 1 < parent.branches.size() && merge(parent, index)) ||
+                          (index > 0 && merge(parent, index - 1));
+      if (!merged) {
+        break;
+      }
     }
-    Node& parent = *path.steps[step - 1].node;
-    const std::size_t index = path.steps[step - 1].index;
-    const bool merged = (index + 1 < parent.branches.size() && merge(parent, index)) ||
-                        (index > 0 && merge(parent, index - 1));
-    if (!merged) {
-      break;
+    while (node(root_).level > 0 && node(root_).branches.size() == 1) {
+      const Node& old = node(root_);
+      const Node& only = below(old, 0);
+      table_.at(1);
+      table_.at(2 * std::uint64_t{old.number});
+      root_ = only.number;
+      removeNode(old);
+      ++version_;
+      ++division_;
     }
-  }
-  while (node(root_).level > 0 && node(root_).branches.size() == 1) {
-    const Node& old = node(root_);
-    Node& only = below(old, 0);
-    table_.at(1);
-    table_.at(2 * std::uint64_t{old.number});
-    root_ = only.number;
-    only.parent = 0;
-    removeNode(old);
-    ++version_;
-    ++division_;
+  } catch (...) {  // small nodes do no harm
   }
 }
 
@@ -416,54 +394,43 @@ void NodeTree<Entry>::putIn(Path& path, const Entry& entry) noexcept {
 
 template <class Entry>
 bool NodeTree<Entry>::add(const Entry& entry) {
-  Entry old = entry;
-  const bool moves = nodeOf_.get(entry.id) != 0;
-  if (moves) {
-    Path from = find(entry.id, nodeOf_.get(entry.id));
-    old = from.last().node->entries[from.last().index];
-    if (old == entry) {
-      return false;
-    }
+  const Entry* const found = known(entry.id);
+  if (found && *found == entry) {
+    return false;
   }
+  const auto old = found ? std::optional(*found) : std::nullopt;
   expectChanges();
   std::uint32_t& number = nodeOf_.at(entry.id);
   Path to = pathWithRoom(entry.key());
-  if (moves) {
-    Path from = find(entry.id, number);
+  if (old) {
+    Path from = find(*old);
     // From here on nothing can fail.
     takeOut(from);
   }
   putIn(to, entry);
   number = to.last().node->number;
   ++version_;
-  if (moves) {
-    try {
-      tidy(old.key());
-    } catch (const TreeFailure&) {  // the object is moved; small nodes do no harm
-    } catch (const std::bad_alloc&) {
-    }
+  if (old) {
+    tidy(old->key());
   }
   return true;
 }
 
 template <class Entry>
 bool NodeTree<Entry>::remove(std::uint32_t id) {
-  if (nodeOf_.get(id) == 0) {
+  const Entry* const found = known(id);
+  if (!found) {
     return false;
   }
+  const Entry old = *found;
   expectChanges();
   std::uint32_t& number = nodeOf_.at(id);
-  Path path = find(id, number);
-  const OrderKey key = path.last().node->entries[path.last().index].key();
+  Path path = find(old);
   // From here on nothing can fail.
   takeOut(path);
   number = 0;
   ++version_;
-  try {
-    tidy(key);
-  } catch (const TreeFailure&) {
-  } catch (const std::bad_alloc&) {
-  }
+  tidy(old.key());
   return true;
 }
 
@@ -476,53 +443,33 @@ void NodeTree<Entry>::setCapacity(std::uint32_t capacity) {
 // ---- The stored form
 
 template <class Entry>
-void NodeTree<Entry>::writeParts() {
-  // Nodes that are gone, have been stored since or stand here twice drop out.
-  std::erase_if(changed_, [this](std::uint32_t number) {
-    Node* node = slot(number).get();
-    if (!node || !node->isChanged || node->newPlace != 0) {
-      return true;
-    }
-    storage_.take(*node, 1 + (node->level == 0 ? node->entries.size() * Entry::storedSize
-                                               : node->branches.size() * TreeBranch::storedSize));
-    return false;
-  });
-  std::array<std::byte, ObjectFile::maxObjectSize> bytes;
-  for (const std::uint32_t number : changed_) {
-    const Node& node = *slot(number);
-    ByteWriter writer(bytes.data());
-    writeNode(node, writer);
-    const PartLink link = storage_.write(node, std::span(bytes).first(writer.size()));
-    const std::uint64_t place = 2 * std::uint64_t{number};
-    table_.at(place) = link.place;
-    table_.at(place + 1) = link.checksum;
-  }
-  table_.takePlaces();
-  nodeOf_.takePlaces();
+void NodeTree<Entry>::read(ByteReader& reader) {
+  root_ = reader.take<std::uint32_t>();
+  table_.read(reader);
+  nodeOf_.read(reader);
 }
 
 template <class Entry>
 void NodeTree<Entry>::write(ByteWriter& writer) {
+  std::ranges::sort(changed_);
+  changed_.erase(std::ranges::unique(changed_).begin(), changed_.end());
+  std::erase_if(changed_, [this](std::uint32_t number) {  // gone, or stored since
+    const Node* node = slot(number).node.get();
+    return !node || !node->isChanged;
+  });
+  std::array<std::byte, ObjectFile::maxObjectSize> bytes;
+  for (const std::uint32_t number : changed_) {
+    Node& node = *slot(number).node;
+    ByteWriter content(bytes.data());
+    writeNode(node, content);
+    const PartLink link = storage_.write(node, std::span(bytes).first(content.size()));
+    const std::uint64_t place = 2 * std::uint64_t{number};
+    table_.at(place) = link.place;
+    table_.at(place + 1) = link.checksum;
+  }
   writer.put<std::uint32_t>(root_);
-  for (NumberTable* table : {&table_, &nodeOf_}) {
-    PartLink top;
-    std::uint8_t level = 0;
-    table->write(top, level);
-    writer.put<std::uint32_t>(top.place);
-    writer.put<std::uint32_t>(top.checksum);
-    writer.put<std::uint8_t>(level);
-  }
-}
-
-template <class Entry>
-void NodeTree<Entry>::read(ByteReader& reader) {
-  root_ = reader.take<std::uint32_t>();
-  for (NumberTable* table : {&table_, &nodeOf_}) {
-    PartLink top;
-    top.place = reader.take<std::uint32_t>();
-    top.checksum = reader.take<std::uint32_t>();
-    table->load(top, reader.take<std::uint8_t>());
-  }
+  table_.write(writer);
+  nodeOf_.write(writer);
 }
 
 template class NodeTree<PointEntry>;

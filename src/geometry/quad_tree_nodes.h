@@ -34,12 +34,30 @@ struct TreeBranch {
   OrderKey begin;
   Box box;
   std::uint32_t node;
+
+  void write(ByteWriter& writer) const {
+    writer.put<std::uint32_t>(node);
+    box.write(writer);
+    writer.put<std::uint64_t>(begin.x);
+    writer.put<std::uint64_t>(begin.y);
+    writer.put<std::uint16_t>(static_cast<std::uint16_t>(begin.size));
+    writer.put<std::uint32_t>(begin.id);
+  }
+  static TreeBranch read(ByteReader& reader) {
+    TreeBranch branch;
+    branch.node = reader.take<std::uint32_t>();
+    branch.box = Box::read(reader);
+    branch.begin.x = reader.take<std::uint64_t>();
+    branch.begin.y = reader.take<std::uint64_t>();
+    branch.begin.size = reader.take<std::uint16_t>();
+    branch.begin.id = reader.take<std::uint32_t>();
+    return branch;
+  }
 };
 
 template <class Entry>
 struct TreeNode : TreePart {
   std::uint32_t number = 0;
-  std::uint32_t parent = 0;  // the node above, once somebody has come from there
   unsigned level = 0;
   std::vector<Entry> entries;        // of level 0
   std::vector<TreeBranch> branches;  // of the others
@@ -93,18 +111,23 @@ public:
   Node* root() { return root_ == 0 ? nullptr : &node(root_); }
   Node& below(const Node& parent, std::size_t branch);
 
-  /// The stored form of a tree: its root and two tables.
-  static constexpr std::uint32_t storedSize = 22;
-  void write(ByteWriter& writer);
+  /// The stored form of a tree: its root and two tables. Writing it stores the nodes and pages that
+  /// have changed.
+  static constexpr std::uint32_t storedSize = 4 + 2 * NumberTable::storedSize;
   void read(ByteReader& reader);
-  /// To be called before `write`.
-  void writeParts();
+  void write(ByteWriter& writer);
 
 private:
   static constexpr std::uint32_t branchCapacity = 70;
   static constexpr std::uint32_t largestNode = ObjectFile::maxObjectSize - 1;
   static constexpr std::uint32_t slotsPerBlock = 256;
-  using Block = std::array<std::unique_ptr<Node>, slotsPerBlock>;
+  struct Slot {
+    std::unique_ptr<Node> node;  // once it was needed
+    /// By one branch. In a damaged file two may name a node: it would be walked through twice, and
+    /// what is below it over and over.
+    bool isNamed = false;
+  };
+  using Block = std::array<Slot, slotsPerBlock>;
 
   struct Step {
     Node* node;
@@ -116,7 +139,7 @@ private:
     Step& last() { return steps[length - 1]; }
   };
 
-  std::unique_ptr<Node>& slot(std::uint32_t number);
+  Slot& slot(std::uint32_t number);
   Node& node(std::uint32_t number);
   std::unique_ptr<Node> readNode(std::uint32_t number);
   void writeNode(const Node& node, ByteWriter& writer) const;
@@ -130,15 +153,14 @@ private:
   }
   Path pathTo(const OrderKey& key);
   Path pathWithRoom(const OrderKey& key);
-  const Entry& entryOf(std::uint32_t id, const Node& leaf) const;
-  Path find(std::uint32_t id, std::uint32_t number);
+  const Entry* known(std::uint32_t id);  // null: not there
+  Path find(const Entry& known);
   void raise();
   void split(Node& parent, std::size_t index);
   void takeOut(Path& path) noexcept;
   void putIn(Path& path, const Entry& entry) noexcept;
-  void tidy(const OrderKey& key);
+  void tidy(const OrderKey& key) noexcept;
   bool merge(Node& parent, std::size_t index);
-  void adopt(const Node& parent) noexcept;
 
   TreeStorage& storage_;
   NumberTable table_;
@@ -147,7 +169,7 @@ private:
   std::uint32_t capacity_ = Entry::usualCapacity;
   std::uint64_t version_ = 1;
   std::uint64_t division_ = 1;
-  std::vector<std::unique_ptr<Block>> blocks_;  // the nodes in memory, by number
+  std::vector<std::unique_ptr<Block>> blocks_;  // all nodes by number
   std::vector<std::uint32_t> changed_;          // their numbers, some more than once
 };
 

@@ -2,21 +2,7 @@
 
 #include <utility>
 
-#include "platform/bytes.h"
-
 namespace surveyjob::geometry {
-
-using platform::ByteReader;
-using platform::ByteWriter;
-
-void NumberTable::load(PartLink top, unsigned level) {
-  if (level > maxLevel) {
-    throw TreeFailure{};
-  }
-  top_.reset();
-  topLink_ = top;
-  level_ = level;
-}
 
 std::uint32_t NumberTable::Page::used(unsigned level) const {
   if (level == 0) {
@@ -42,6 +28,15 @@ NumberTable::Way NumberTable::wayTo(std::uint64_t index) {
     index /= pageLinks;
   }
   return way;
+}
+
+bool NumberTable::reaches(const Way& way) const {
+  for (unsigned level = maxLevel; level > level_; --level) {
+    if (way.child[level] != 0) {
+      return false;
+    }
+  }
+  return true;
 }
 
 std::unique_ptr<NumberTable::Page> NumberTable::makePage(PartLink link, unsigned level) {
@@ -81,12 +76,7 @@ NumberTable::Page* NumberTable::pageBelow(Page& page, unsigned level, std::uint3
 
 std::uint32_t NumberTable::get(std::uint64_t index) {
   const Way way = wayTo(index);
-  for (unsigned level = maxLevel; level > level_; --level) {
-    if (way.child[level] != 0) {
-      return 0;
-    }
-  }
-  Page* page = top();
+  Page* page = reaches(way) ? top() : nullptr;
   for (unsigned level = level_; page && level > 0; --level) {
     page = pageBelow(*page, level, way.child[level]);
   }
@@ -98,21 +88,14 @@ std::uint32_t& NumberTable::at(std::uint64_t index) {
   if (!top()) {
     top_ = makePage({}, level_);
   }
-  for (unsigned level = maxLevel; level > level_; --level) {
-    if (way.child[level] != 0) {
-      // Too low: what is the top now becomes the first page below a new one.
-      while (level_ < level) {
-        auto higher = makePage({}, level_ + 1);
-        (*higher->below)[0] = std::move(top_);
-        // A page without a place is written in any case, and the link is set then.
-        Page& old = *(*higher->below)[0];
-        higher->numbers[0] = old.place;
-        higher->numbers[1] = topLink_.checksum;
-        top_ = std::move(higher);
-        top_->isChanged = true;
-        ++level_;
-      }
-    }
+  while (!reaches(way)) {
+    // What is the top now becomes the first page below a new one.
+    auto higher = makePage({}, level_ + 1);
+    higher->numbers[0] = top_->place;  // 0 for one that was never stored
+    higher->numbers[1] = topLink_.checksum;
+    (*higher->below)[0] = std::move(top_);
+    top_ = std::move(higher);
+    ++level_;
   }
   Page* page = top_.get();
   page->isChanged = true;
@@ -128,35 +111,30 @@ std::uint32_t& NumberTable::at(std::uint64_t index) {
   return page->numbers[way.slot];
 }
 
-void NumberTable::takePlaces() {
-  if (top_ && top_->isChanged) {
-    takePlaces(*top_, level_);
+void NumberTable::read(ByteReader& reader) {
+  top_.reset();
+  topLink_.place = reader.take<std::uint32_t>();
+  topLink_.checksum = reader.take<std::uint32_t>();
+  level_ = reader.take<std::uint8_t>();
+  if (level_ > maxLevel) {
+    throw TreeFailure{};
   }
 }
 
-void NumberTable::takePlaces(Page& page, unsigned level) {
-  storage_.take(page, 4 * page.used(level));
+void NumberTable::write(ByteWriter& writer) {
+  if (top_ && top_->isChanged) {
+    topLink_ = store(*top_, level_);
+  }
+  writer.put<std::uint32_t>(topLink_.place);
+  writer.put<std::uint32_t>(topLink_.checksum);
+  writer.put<std::uint8_t>(static_cast<std::uint8_t>(level_));
+}
+
+PartLink NumberTable::store(Page& page, unsigned level) {
   for (std::uint32_t child = 0; level > 0 && child < pageLinks; ++child) {
     Page* below = (*page.below)[child].get();
     if (below && below->isChanged) {
-      takePlaces(*below, level - 1);
-    }
-  }
-}
-
-void NumberTable::write(PartLink& top, std::uint8_t& level) {
-  if (top_ && top_->isChanged) {
-    topLink_ = write(*top_, level_);
-  }
-  top = topLink_;
-  level = static_cast<std::uint8_t>(level_);
-}
-
-PartLink NumberTable::write(Page& page, unsigned level) {
-  for (std::uint32_t child = 0; level > 0 && child < pageLinks; ++child) {
-    Page* below = (*page.below)[child].get();
-    if (below && below->isChanged) {
-      const PartLink link = write(*below, level - 1);
+      const PartLink link = store(*below, level - 1);
       page.numbers[2 * child] = link.place;
       page.numbers[2 * child + 1] = link.checksum;
     }

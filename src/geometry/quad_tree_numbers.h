@@ -12,23 +12,27 @@
 #include <memory>
 
 #include "geometry/quad_tree_storage.h"
+#include "platform/bytes.h"
 
 namespace surveyjob::geometry {
+
+using platform::ByteReader;
+using platform::ByteWriter;
 
 class NumberTable {
 public:
   explicit NumberTable(TreeStorage& storage) : storage_(storage) {}
 
-  /// The stored form of a table is its top page and the level of that.
-  void load(PartLink top, unsigned level);
+  /// The stored form of a table is its top page, 0 without one, and the level of that. Writing it
+  /// stores the pages that have changed.
+  static constexpr std::uint32_t storedSize = 9;
+  void read(ByteReader& reader);
+  void write(ByteWriter& writer);
 
   std::uint32_t get(std::uint64_t index);
   /// The number itself, to be changed. Its page is in memory from now on, so that asking again
   /// cannot fail.
   std::uint32_t& at(std::uint64_t index);
-
-  void takePlaces();
-  void write(PartLink& top, std::uint8_t& level);
 
 private:
   static constexpr std::uint32_t pageNumbers = 252;
@@ -49,12 +53,12 @@ private:
     std::array<std::uint32_t, maxLevel + 1> child;  // by the level of the page
   };
   static Way wayTo(std::uint64_t index);
+  bool reaches(const Way& way) const;  // or the table is too low for it
 
   std::unique_ptr<Page> makePage(PartLink link, unsigned level);
   Page* top();
   Page* pageBelow(Page& page, unsigned level, std::uint32_t child);
-  void takePlaces(Page& page, unsigned level);
-  PartLink write(Page& page, unsigned level);
+  PartLink store(Page& page, unsigned level);
 
   TreeStorage& storage_;
   std::unique_ptr<Page> top_;

@@ -72,53 +72,48 @@ void TreeStorage::drop(const TreePart& part) noexcept {
 }
 
 void TreeStorage::begin() {
-  before_ = objects().checkpoint();
-  taken_.clear();
+  objects().begin();
+  written_.clear();
 }
 
-void TreeStorage::take(TreePart& part, std::size_t size) {
-  taken_.push_back(&part);
-  part.newSize = static_cast<std::uint16_t>(size);
-  Spares& spares = spares_[ObjectFile::sizeClass(size)];
+PartLink TreeStorage::write(TreePart& part, std::span<const std::byte> content) {
+  written_.push_back({&part, 0, static_cast<std::uint16_t>(content.size())});
+  Spares& spares = spares_[ObjectFile::sizeClass(content.size())];
+  PartLink link;
   if (spares.taken < spares.ids.size()) {
-    part.newPlace = spares.ids[spares.ids.size() - ++spares.taken];
+    link.place = spares.ids[spares.ids.size() - ++spares.taken];
+    require(objects().write(link.place, content, &link.checksum));
   } else {
-    require(objects().take(size, part.newPlace));
+    require(objects().add(content, link.place, &link.checksum));
   }
-}
-
-PartLink TreeStorage::write(const TreePart& part, std::span<const std::byte> content) {
-  PartLink link{part.newPlace, 0};
-  require(objects().write(link.place, content, &link.checksum));
+  written_.back().place = link.place;
   return link;
 }
 
 void TreeStorage::finish(std::uint32_t& root, std::span<const std::byte> content,
                          std::uint32_t level) {
-  expectDrops(taken_.size());
+  expectDrops(written_.size());
   for (Spares& spares : spares_) {
     spares.ids.reserve(mostSpares);
   }
   ObjectFile& file = objects();
-  ObjectFile::OneFlush flush(file);
   // The root is short enough to be written over in one piece.
-  GMP::ResultT result = root == 0 ? file.store(root, content) : file.write(root, content);
+  GMP::ResultT result = root == 0 ? file.add(content, root) : file.write(root, content);
   if (result == 0) {
     result = file.finish(level);
   }
-  const GMP::ResultT flushed = flush.end();
-  if (result != 0 || flushed != 0) {
+  if (result != 0) {
     // Perhaps the file has the new root: nobody may write to the places that it names.
-    forgetNewPlaces(false);
-    throw TreeFailure{result != 0 ? result : flushed};
+    endWriting(false);
+    throw TreeFailure{result};
   }
-  for (TreePart* part : taken_) {
+  for (const auto& [part, place, size] : written_) {
     drop(*part);
-    part->place = part->newPlace;
-    part->size = part->newSize;
+    part->place = place;
+    part->size = size;
     part->isChanged = false;
   }
-  forgetNewPlaces(false);
+  endWriting(false);
 
   std::vector<std::uint32_t> rest;
   for (const Place& place : dropped_) {
@@ -133,18 +128,15 @@ void TreeStorage::finish(std::uint32_t& root, std::span<const std::byte> content
 }
 
 void TreeStorage::cancel() noexcept {
-  if (!taken_.empty()) {
-    ObjectFile::of(*file_).takeBack(before_);
-    forgetNewPlaces(true);
+  if (!written_.empty()) {
+    ObjectFile::of(*file_).takeBack();
+    endWriting(true);
   }
 }
 
-/// Spare places that were taken are spare again, or belong to the tree now.
-void TreeStorage::forgetNewPlaces(bool spareAgain) noexcept {
-  for (TreePart* part : taken_) {
-    part->newPlace = 0;
-  }
-  taken_.clear();
+/// Spare places that were written to are spare again, or belong to the tree now.
+void TreeStorage::endWriting(bool spareAgain) noexcept {
+  written_.clear();
   for (Spares& spares : spares_) {
     if (!spareAgain) {
       spares.ids.resize(spares.ids.size() - spares.taken);

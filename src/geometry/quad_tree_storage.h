@@ -32,10 +32,8 @@ struct PartLink {
 };
 
 struct TreePart {
-  std::uint32_t place = 0;     // as the tree was stored last, 0 for a new part
-  std::uint32_t newPlace = 0;  // while the tree is being stored
-  std::uint16_t size = 0;      // of the bytes at `place`
-  std::uint16_t newSize = 0;
+  std::uint32_t place = 0;  // as the tree was stored last, 0 for a new part
+  std::uint16_t size = 0;   // of the bytes there
   bool isChanged = false;
 };
 
@@ -55,10 +53,9 @@ public:
   /// The tree does without this part from now on.
   void drop(const TreePart& part) noexcept;
 
-  /// Storing: take places for all changed parts, write them, write the root, done.
+  /// Storing: write all changed parts, those that name others after these, then the root.
   void begin();
-  void take(TreePart& part, std::size_t size);
-  PartLink write(const TreePart& part, std::span<const std::byte> content);
+  PartLink write(TreePart& part, std::span<const std::byte> content);
   /// Writes the root, whose number is 0 before the first time, and flushes when `level` asks for
   /// it: from then on the file has the new tree.
   void finish(std::uint32_t& root, std::span<const std::byte> content, std::uint32_t level);
@@ -66,6 +63,11 @@ public:
   void cancel() noexcept;
 
 private:
+  struct Written {
+    TreePart* part;
+    std::uint32_t place;
+    std::uint16_t size;
+  };
   struct Place {
     std::uint32_t id;
     unsigned sizeClass;
@@ -77,13 +79,12 @@ private:
   static constexpr std::size_t mostSpares = 64;
 
   ObjectFile& objects();
-  void forgetNewPlaces(bool spareAgain) noexcept;
+  void endWriting(bool spareAgain) noexcept;
 
   GMP::RefCountPtrC<GMP::DataFileC> file_;
-  std::uint32_t session_ = 0;  // of the file; 0: not used yet
-  ObjectFile::Header before_;
-  std::vector<TreePart*> taken_;
-  std::vector<Place> dropped_;  // that the stored tree still names
+  std::uint32_t session_ = 0;     // of the file; 0: not used yet
+  std::vector<Written> written_;  // since `begin`
+  std::vector<Place> dropped_;    // that the stored tree still names
   std::array<Spares, ObjectFile::sizeClasses> spares_;
 };
 

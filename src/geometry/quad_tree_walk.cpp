@@ -10,18 +10,11 @@ namespace surveyjob::geometry {
 
 namespace {
 
-NodeTree<PointEntry>& treeOf(QuadTree& tree, const PointEntry*) {
-  return tree.points();
-}
-NodeTree<RectangleEntry>& treeOf(QuadTree& tree, const RectangleEntry*) {
-  return tree.rectangles();
-}
-
 template <class Entry>
 class Walk : public QuadTreeWalk {
 public:
   Walk(const std::shared_ptr<QuadTree>& tree, const TreeQuery& query)
-      : query_(query), owner_(tree), tree_(treeOf(*tree, static_cast<const Entry*>(nullptr))) {}
+      : query_(query), owner_(tree), tree_(tree->nodes<Entry>()) {}
 
   void reset() override {
     last_.reset();
@@ -231,20 +224,21 @@ private:
   std::uint64_t division_ = 0;  // of the tree that the waiting nodes belong to
 };
 
+template <class Entry>
+std::unique_ptr<QuadTreeWalk> makeWalk(const std::shared_ptr<QuadTree>& tree,
+                                       const TreeQuery& query) {
+  if (query.byDistance) {
+    return std::make_unique<NearestWalk<Entry>>(tree, query);
+  }
+  return std::make_unique<OrderedWalk<Entry>>(tree, query);
+}
+
 }  // namespace
 
 std::unique_ptr<QuadTreeWalk> QuadTreeWalk::make(const std::shared_ptr<QuadTree>& tree,
                                                  const TreeQuery& query) {
-  if (query.types == 1) {
-    if (query.byDistance) {
-      return std::make_unique<NearestWalk<PointEntry>>(tree, query);
-    }
-    return std::make_unique<OrderedWalk<PointEntry>>(tree, query);
-  }
-  if (query.byDistance) {
-    return std::make_unique<NearestWalk<RectangleEntry>>(tree, query);
-  }
-  return std::make_unique<OrderedWalk<RectangleEntry>>(tree, query);
+  return query.types == 1 ? makeWalk<PointEntry>(tree, query)
+                          : makeWalk<RectangleEntry>(tree, query);
 }
 
 }  // namespace surveyjob::geometry

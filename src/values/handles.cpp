@@ -18,33 +18,23 @@ static_assert(alignof(BaseC) >= 4);
 
 }  // namespace
 
-// Made for objects with several handles. A handle stands in views unless it is own or holder.
+// Made for objects with several handles.
 struct ImplObjectC::Links {
+  std::vector<BaseC*> all;
   BaseC* own = nullptr;
   BaseC* holder = nullptr;
-  std::vector<BaseC*> views;
   std::unique_ptr<std::mutex> guard;  // of an object that tasks share
 
   std::unique_lock<std::mutex> lock() {
     return guard ? std::unique_lock(*guard) : std::unique_lock<std::mutex>();
   }
-
-  // Handles mostly go in the opposite order of their making.
-  void removeView(BaseC* handle) {
-    auto found = std::find(views.rbegin(), views.rend(), handle);
-    if (found == views.rend()) {
-      return;
-    }
-    *found = views.back();
-    views.pop_back();
-  }
 };
 
 BaseC::BaseC(ImplObjectC* object) {
   if (object) {
-    ImplObjectC::Links& all = object->links();
-    const auto lock = all.lock();
-    all.views.push_back(this);
+    ImplObjectC::Links& links = object->links();
+    const auto lock = links.lock();
+    links.all.push_back(this);
   }
   impl_ = object;
 }
@@ -88,15 +78,8 @@ void ImplObjectC::Disconnect() {
   if (handles_ == 0) {
     return;
   }
-  Links& all = links();
-  const auto lock = all.lock();
-  if (!all.holder) {
-    return;
-  }
-  if (all.holder != all.own) {
-    all.views.push_back(all.holder);
-  }
-  all.holder = nullptr;
+  const auto lock = links().lock();
+  links().holder = nullptr;
 }
 
 BaseC* ImplObjectC::keepApiBase(BaseC* handle) const {
@@ -104,15 +87,12 @@ BaseC* ImplObjectC::keepApiBase(BaseC* handle) const {
   if (handles_ == 0) {
     handles_ = reinterpret_cast<std::uintptr_t>(handle) | isOwn;
   } else {
-    Links& all = links();
-    const auto lock = all.lock();
-    if (all.own && all.own != all.holder) {
-      all.views.push_back(all.own);
+    Links& known = links();
+    const auto lock = known.lock();
+    if (handle->impl_ != this) {
+      known.all.push_back(handle);
     }
-    if (all.holder != handle) {
-      all.removeView(handle);
-    }
-    all.own = handle;
+    known.own = handle;
   }
   handle->impl_ = const_cast<ImplObjectC*>(this);
   return kept.release();
@@ -132,10 +112,13 @@ BaseC* ImplObjectC::onlyHandle() const {
 ImplObjectC::Links& ImplObjectC::links() const {
   BaseC* const only = onlyHandle();
   if (only || handles_ == 0) {
-    auto* const all = new Links;
-    all->own = (handles_ & isOwn) != 0 ? only : nullptr;
-    all->holder = (handles_ & isHolder) != 0 ? only : nullptr;
-    handles_ = reinterpret_cast<std::uintptr_t>(all);
+    auto made = std::make_unique<Links>();
+    if (only) {
+      made->all.push_back(only);
+    }
+    made->own = (handles_ & isOwn) != 0 ? only : nullptr;
+    made->holder = (handles_ & isHolder) != 0 ? only : nullptr;
+    handles_ = reinterpret_cast<std::uintptr_t>(made.release());
   }
   return *reinterpret_cast<Links*>(handles_);
 }
@@ -145,16 +128,12 @@ void ImplObjectC::setHolder(BaseC* handle) {
     handles_ |= reinterpret_cast<std::uintptr_t>(handle) | isHolder;
     return;
   }
-  Links& all = links();
-  const auto lock = all.lock();
-  if (all.holder == handle) {
-    return;
+  Links& known = links();
+  const auto lock = known.lock();
+  if (handle->impl_ != this) {
+    known.all.push_back(handle);
   }
-  if (all.holder && all.holder != all.own) {
-    all.views.push_back(all.holder);
-  }
-  all.removeView(handle);
-  all.holder = handle;
+  known.holder = handle;
 }
 
 // True when the handle was the holder: the object is to be destroyed.
@@ -162,17 +141,18 @@ bool ImplObjectC::removeHandle(BaseC* handle) {
   if (onlyHandle()) {
     return (std::exchange(handles_, 0) & isHolder) != 0;
   }
-  Links& all = links();
-  const auto lock = all.lock();
-  const bool held = all.holder == handle;
-  if (!held && all.own != handle) {
-    all.removeView(handle);
+  Links& known = links();
+  const auto lock = known.lock();
+  // Handles mostly go in the opposite order of their making.
+  const auto place = std::find(known.all.rbegin(), known.all.rend(), handle);
+  *place = known.all.back();
+  known.all.pop_back();
+  if (known.own == handle) {
+    known.own = nullptr;
   }
+  const bool held = known.holder == handle;
   if (held) {
-    all.holder = nullptr;
-  }
-  if (all.own == handle) {
-    all.own = nullptr;
+    known.holder = nullptr;
   }
   return held;
 }
@@ -185,19 +165,12 @@ void ImplObjectC::dropHandles() {
     }
     return;
   }
-  const std::unique_ptr<Links> all(&links());
+  const std::unique_ptr<Links> known(&links());
   handles_ = 0;
-  for (BaseC* view : all->views) {
-    view->impl_ = nullptr;
+  for (BaseC* handle : known->all) {
+    handle->impl_ = nullptr;
   }
-  if (all->holder) {
-    all->holder->impl_ = nullptr;
-  }
-  if (!all->own) {
-    return;
-  }
-  all->own->impl_ = nullptr;
-  delete all->own;
+  delete known->own;
 }
 
 }  // namespace API

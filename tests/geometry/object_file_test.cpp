@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <surveyjob/geometry.h>
 
+#include <algorithm>
 #include <map>
 #include <string>
 #include <vector>
@@ -269,6 +270,24 @@ TEST(ObjectFile, ADamagedHeaderCostsNoObject) {
     ASSERT_NO_FATAL_FAILURE(expectObjects(file, objects));
     EXPECT_EQ(file->SetMark(false), 0);
   }
+}
+
+// A power cut may keep an object and lose the header that was written before it.
+TEST(ObjectFile, AnOldHeaderLeavesTheLastObjectItsWholePlace) {
+  const std::string path = pathOf("old-header");
+  const File file;
+  ASSERT_EQ(file->Create(path.c_str()), 0);
+  const Bytes header = getFile(path);
+  const std::uint32_t last = store(file, 0, std::string(300, 'a'));
+  file->Close();
+  Bytes bytes = getFile(path);
+  std::ranges::copy(header, bytes.begin());
+  putFile(path, bytes);
+  ASSERT_EQ(file->Open(path.c_str()), 0);
+  const std::string next(300, 'b'), longer(430, 'c');
+  const std::uint32_t id = store(file, 0, next);
+  ASSERT_EQ(store(file, last, longer), last);
+  expectObjects(file, {{id, next}, {last, longer}});
 }
 
 TEST(ObjectFile, DamageIsNoticed) {

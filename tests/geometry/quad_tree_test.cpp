@@ -424,9 +424,7 @@ TEST(QuadTree, DamageIsNoticed) {
 }
 
 /// Counts what is read and written.
-struct Traffic : platform::FileHook {
-  Traffic() : previous(platform::setFileHook(this)) {}
-  ~Traffic() override { platform::setFileHook(previous); }
+struct Traffic : ScopedHook {
   Verdict before(const platform::FileEvent&) override {
     ++calls;
     return {};
@@ -435,7 +433,6 @@ struct Traffic : platform::FileHook {
     bytes += transferred;
   }
 
-  platform::FileHook* previous;
   std::size_t calls = 0, bytes = 0;
 };
 

@@ -245,11 +245,9 @@ TEST_P(FailuresTest, OfMemoryChangeNothing) {
 using surveyjob::platform::FileCall;
 
 /// Lets one kind of calls fail for files that end so.
-class FailingFiles : public surveyjob::platform::FileHook {
+class FailingFiles : public ScopedHook {
 public:
-  FailingFiles(FileCall call, std::string ending)
-      : call_(call), ending_(std::move(ending)), former_(surveyjob::platform::setFileHook(this)) {}
-  ~FailingFiles() override { surveyjob::platform::setFileHook(former_); }
+  FailingFiles(FileCall call, std::string ending) : call_(call), ending_(std::move(ending)) {}
 
 private:
   Verdict before(const surveyjob::platform::FileEvent& event) override {
@@ -260,7 +258,6 @@ private:
 
   const FileCall call_;
   const std::string ending_;
-  surveyjob::platform::FileHook* const former_;
 };
 
 // What a commit has changed in the control file stands beside it until it can be written.

@@ -40,9 +40,7 @@ protected:
   using Numbers = std::vector<std::uint32_t>;
 
   explicit FoundJobTest(const ChildProgram& program) {
-    const testing::TestInfo& info = *testing::UnitTest::GetInstance()->current_test_info();
-    const std::string directory =
-        testDirectory() + info.test_suite_name() + '.' + info.name() + '/';
+    const std::string directory = ownDirectory();
     ChildProcess child(program, {directory});
     EXPECT_TRUE(child.waitForCounter(0, 1));
     EXPECT_TRUE(child.kill());

@@ -445,8 +445,6 @@ Found mainOf(const Found& points) {
 class Day : public testing::Test {
 protected:
   Day() {
-    const testing::TestInfo& info = *testing::UnitTest::GetInstance()->current_test_info();
-    directory_ = testDirectory() + info.name() + '/';
     ChildProcess child(surveyor, {directory_});
     EXPECT_TRUE(child.waitForCounter(0, 1));
     child.kill();
@@ -520,7 +518,7 @@ protected:
               hasPlace ? ERR_No_Error : ERR_Wrong_Index);
   }
 
-  std::string directory_;
+  const std::string directory_ = ownDirectory();
   std::unique_ptr<StoredJob> job_;
   std::unique_ptr<DbTechnicalPointExtentC> extent_;
   DbTransactionC transaction_;

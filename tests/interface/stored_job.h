@@ -47,20 +47,14 @@ void commit(Action&& action) {
 /// A test with a directory of its own and one job open in it.
 class StoredJobTest : public testing::Test {
 protected:
-  StoredJobTest() {
-    const testing::TestInfo& info = *testing::UnitTest::GetInstance()->current_test_info();
-    directory = testDirectory() + info.test_suite_name() + '.' + info.name() + '/';
-    job = std::make_unique<StoredJob>(directory, "JOB", Make::yes);
-  }
-
   /// Closes the job and opens it again.
   void reopen() {
     job.reset();
     job = std::make_unique<StoredJob>(directory);
   }
 
-  std::string directory;
-  std::unique_ptr<StoredJob> job;
+  const std::string directory = ownDirectory();
+  std::unique_ptr<StoredJob> job = std::make_unique<StoredJob>(directory, "JOB", Make::yes);
 };
 
 }  // namespace surveyjob::test

@@ -2,22 +2,19 @@
 // anybody walk through them who looks for a record, nor those who add many in a row.
 #include <gtest/gtest.h>
 
-#include "platform/file_hook.h"
 #include "record_engine/items.h"
+#include "support/disk.h"
 #include "support/process.h"
 
 namespace surveyjob::engine {
 namespace {
 
 /// Counts the reads of this process while it lives.
-struct ReadCounter : platform::FileHook {
-  ReadCounter() : previous(platform::setFileHook(this)) {}
-  ~ReadCounter() override { platform::setFileHook(previous); }
+struct ReadCounter : test::ScopedHook {
   Verdict before(const platform::FileEvent& event) override {
     reads += event.call == platform::FileCall::read ? 1 : 0;
     return {};
   }
-  platform::FileHook* previous;
   int reads = 0;
 };
 

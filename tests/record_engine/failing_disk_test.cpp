@@ -211,10 +211,7 @@ TEST(FailingDiskAtFirst, AFailedOperationStaysUndone) {
 }
 
 // A disk without a free block takes only what goes over bytes that were written before.
-class FullDisk : public platform::FileHook {
-public:
-  FullDisk() : previous_(platform::setFileHook(this)) {}
-  ~FullDisk() override { platform::setFileHook(previous_); }
+struct FullDisk : test::ScopedHook {
   Verdict before(const platform::FileEvent& event) override {
     if (event.call != platform::FileCall::write && event.call != platform::FileCall::writeFlushed) {
       return {};
@@ -225,9 +222,6 @@ public:
     ::close(file);
     return {hole >= from + static_cast<off_t>(event.size) ? FileError::none : FileError::diskFull};
   }
-
-private:
-  platform::FileHook* const previous_;
 };
 
 TEST(FullDiskTest, TheFileStaysInUse) {

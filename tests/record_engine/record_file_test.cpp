@@ -110,14 +110,11 @@ void eraseItem(IDX_FILE& file, std::uint32_t number) {
 
 // Who adds many records reserves their numbers before, one by one.
 TEST(RecordNumbers, AreHandedOutWithoutWaitingForTheDisk) {
-  struct Writes : platform::FileHook {
-    Writes() : previous(platform::setFileHook(this)) {}
-    ~Writes() override { platform::setFileHook(previous); }
+  struct Writes : test::ScopedHook {
     Verdict before(const platform::FileEvent& event) override {
       count += event.call != platform::FileCall::read ? 1 : 0;
       return {};
     }
-    platform::FileHook* previous;
     int count = 0;
   };
   const std::string path = freshPath();

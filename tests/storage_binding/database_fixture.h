@@ -32,11 +32,7 @@ struct OpenJob {
 
 class DatabaseTest : public testing::Test {
 protected:
-  DatabaseTest() {
-    ODM::startStorageBinding();
-    const testing::TestInfo& info = *testing::UnitTest::GetInstance()->current_test_info();
-    directory = testDirectory() + info.test_suite_name() + '.' + info.name() + '/';
-  }
+  DatabaseTest() { ODM::startStorageBinding(); }
 
   /// Makes a database and opens it.
   std::unique_ptr<OpenJob> newJob(const char* name = "JOB",
@@ -47,7 +43,7 @@ protected:
     return job;
   }
 
-  std::string directory;
+  const std::string directory = ownDirectory();
 };
 
 /// Runs an action in a transaction of its own.

@@ -77,11 +77,9 @@ TEST_F(FeatureFailures, AFailingDiskLeavesTheGeometryThatItHad) {
 }
 
 /// From one of its calls on, nothing reaches a file any more.
-class DyingFile : public platform::FileHook {
+class DyingFile : public ScopedHook {
 public:
-  DyingFile(std::string path, int lastCall)
-      : path_(std::move(path)), left_(lastCall), before_(platform::setFileHook(this)) {}
-  ~DyingFile() override { platform::setFileHook(before_); }
+  DyingFile(std::string path, int lastCall) : path_(std::move(path)), left_(lastCall) {}
   bool isDead() const { return left_ < 0; }
 
 private:
@@ -92,7 +90,6 @@ private:
 
   const std::string path_;
   int left_;
-  platform::FileHook* const before_;
 };
 
 // Then a change that has failed may be there all the same when the file is opened again.
@@ -331,9 +328,7 @@ TEST_F(FeatureFailures, AreOverWhenTheMediumIsBack) {
 
 // A medium that was write-protected when the job was opened, with or without its map.
 TEST_F(FeatureFailures, AreOverWhenTheDiskTakesWrites) {
-  struct Protected : platform::FileHook {
-    Protected() : previous(platform::setFileHook(this)) {}
-    ~Protected() override { platform::setFileHook(previous); }
+  struct Protected : ScopedHook {
     Verdict before(const platform::FileEvent& event) override {
       const bool isOfJob = event.path.find("Job.X") != std::string::npos;
       const bool fails =
@@ -343,7 +338,6 @@ TEST_F(FeatureFailures, AreOverWhenTheDiskTakesWrites) {
       return {fails ? platform::FileError::readOnlyMedium : platform::FileError::none};
     }
     std::map<std::string, int> opened;
-    platform::FileHook* previous;
   };
   Numbers all = {addFeature("first", longLine(largeLine, 1).get())};
   ASSERT_EQ(KV7_Close(job), KV7_OK);

@@ -287,13 +287,12 @@ TEST_F(JobCrashTest, StrangersSeeThatAJobIsOpen) {
 }
 
 // Lets another process make the shared coordinate systems while this one does.
-class Rival : public platform::FileHook {
+class Rival : public ScopedHook {
 public:
   explicit Rival(std::string directory) : directory_(std::move(directory)) {}
-  ~Rival() override { platform::setFileHook(previous_); }
   Verdict before(const platform::FileEvent& event) override {
-    if (event.call == platform::FileCall::create && event.path.ends_with("TRFSET.DAT~")) {
-      platform::setFileHook(previous_);
+    if (event.call == platform::FileCall::create && event.path.ends_with("TRFSET.DAT~") &&
+        !std::exchange(hasCome_, true)) {
       EXPECT_EQ(ChildProcess(converter, {directory_}).wait(), KV7_OK);
     }
     return {};
@@ -301,7 +300,7 @@ public:
 
 private:
   const std::string directory_;
-  platform::FileHook* const previous_ = platform::setFileHook(this);
+  bool hasCome_ = false;
 };
 
 TEST_F(JobCrashTest, TwoMakeTheSharedCoordinateSystems) {

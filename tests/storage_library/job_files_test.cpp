@@ -363,16 +363,11 @@ TEST_F(JobFilesTest, ARenameThatFailsChangesNothing) {
 
 // The medium is away after one file call and back before another one, if any. The system leaves an
 // empty folder in its place.
-class Absence : public platform::FileHook {
+class Absence : public ScopedHook {
 public:
   Absence(const std::string& directory, int from, int to)
-      : directory_(directory.substr(0, directory.size() - 1)), from_(from), to_(to) {
-    platform::setFileHook(this);
-  }
-  ~Absence() override {
-    platform::setFileHook(nullptr);
-    comeBack();
-  }
+      : directory_(directory.substr(0, directory.size() - 1)), from_(from), to_(to) {}
+  ~Absence() override { comeBack(); }
   Verdict before(const platform::FileEvent&) override {
     if (++calls_ >= to_ && to_ != 0) {
       comeBack();

@@ -39,8 +39,6 @@ std::uint32_t insert(short handle, KV7_RECTYPE id, const Structure& structure) {
 class JobTest : public testing::Test {
 protected:
   JobTest() {
-    const testing::TestInfo& info = *testing::UnitTest::GetInstance()->current_test_info();
-    directory = testDirectory() + info.test_suite_name() + '.' + info.name() + '/';
     EXPECT_EQ(KV7_Init(INIT_MODE::Normal), KV7_OK);
     EXPECT_EQ(KV7_SetWorkDB(directory.c_str()), KV7_OK);
   }
@@ -65,7 +63,7 @@ protected:
   }
   bool exists(const std::string& name) const { return platform::fileExists(directory + name); }
 
-  std::string directory;
+  const std::string directory = ownDirectory();
 };
 
 }  // namespace surveyjob::test

@@ -262,11 +262,9 @@ TEST_F(LifecycleTest, SecurityLevels) {
 }
 
 // The disk has no room for changes of one file.
-class FullRecordFile : public platform::FileHook {
+class FullRecordFile : public ScopedHook {
 public:
-  explicit FullRecordFile(std::string path)
-      : path_(std::move(path)), previous_(platform::setFileHook(this)) {}
-  ~FullRecordFile() override { platform::setFileHook(previous_); }
+  explicit FullRecordFile(std::string path) : path_(std::move(path)) {}
   Verdict before(const platform::FileEvent& event) override {
     const bool fails = event.path == path_ && (event.call == platform::FileCall::write ||
                                                event.call == platform::FileCall::writeFlushed);
@@ -275,7 +273,6 @@ public:
 
 private:
   const std::string path_;
-  platform::FileHook* const previous_;
 };
 
 // With security level low everything waits for the close.
@@ -351,10 +348,8 @@ TEST_F(LifecycleTest, ADescriptorThatFoundNoRoomIsNotLost) {
 
 // The medium was taken out: the system does not know the files any more that were open then. What
 // was being saved has reached it all the same.
-class LostFiles : public platform::FileHook {
+class LostFiles : public ScopedHook {
 public:
-  LostFiles() : previous_(platform::setFileHook(this)) {}
-  ~LostFiles() override { platform::setFileHook(previous_); }
   Verdict before(const platform::FileEvent& event) override {
     using enum platform::FileCall;
     if (event.call == open || event.call == create) {
@@ -371,7 +366,6 @@ public:
   }
 
 private:
-  platform::FileHook* const previous_;
   std::set<std::string> known_;
 };
 
@@ -701,18 +695,12 @@ TEST_F(LifecycleTest, ADamagedListGivesNoNumberToAnotherJob) {
 }
 
 // Counts what is read.
-class ReadHook : public platform::FileHook {
-public:
-  ReadHook() : previous_(platform::setFileHook(this)) {}
-  ~ReadHook() override { platform::setFileHook(previous_); }
+struct ReadHook : ScopedHook {
   Verdict before(const platform::FileEvent& event) override {
     bytes += event.call == platform::FileCall::read ? event.size : 0;
     return {};
   }
   std::size_t bytes = 0;
-
-private:
-  platform::FileHook* previous_;
 };
 
 TEST_F(LifecycleTest, OpeningALargeJobReadsNoMore) {

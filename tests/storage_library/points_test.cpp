@@ -828,13 +828,11 @@ TEST_F(Points, ASearchOnTheMapEndsOnlyWithItsLastPoint) {
 // A file that could not take what is safe already tells nothing until it can. A map that is built
 // meanwhile must not be taken for that of a job without points.
 TEST_F(Points, NoMapIsMadeOfPointsThatCanNotBeRead) {
-  struct FailingFile : platform::FileHook {
-    ~FailingFile() override { platform::setFileHook(previous); }
+  struct FailingFile : ScopedHook {
     Verdict before(const platform::FileEvent& event) override {
       const bool fails = event.call != platform::FileCall::read && event.path.ends_with("Job.X01");
       return {fails ? platform::FileError::failed : platform::FileError::none};
     }
-    platform::FileHook* const previous = platform::setFileHook(this);
   };
   addCoordinate(coordinate(addInfo("A"), '#', 1, 1));
   KV7_PNTFILTER filter;

@@ -242,10 +242,8 @@ TEST_F(SpatialIndexTest, ABuildThatFailsIsReportedAndTriedAgain) {
 
 // One place of the records cannot be read. Who can add points with a sound map can do so without.
 TEST_F(JobTest, ABadSectorKeepsNoPointFromTheMap) {
-  struct BadSector : platform::FileHook {
-    BadSector(std::string file, std::uint64_t offset)
-        : path(std::move(file)), place(offset), previous(platform::setFileHook(this)) {}
-    ~BadSector() override { platform::setFileHook(previous); }
+  struct BadSector : ScopedHook {
+    BadSector(std::string file, std::uint64_t offset) : path(std::move(file)), place(offset) {}
     Verdict before(const platform::FileEvent& event) override {
       const bool fails = event.call == platform::FileCall::read && event.path == path &&
                          event.offset <= place && place < event.offset + event.size;
@@ -253,7 +251,6 @@ TEST_F(JobTest, ABadSectorKeepsNoPointFromTheMap) {
     }
     const std::string path;
     const std::uint64_t place;
-    platform::FileHook* const previous;
   };
   short handle = newJob("A");
   std::array<char, 1'500> blob{};  // more than a page holds

@@ -637,10 +637,8 @@ TEST_F(Writing, ReadingNeedsNoRoomOnTheDisk) {
 }
 
 /// Files can't grow. Some disks need room also to write over what a file has.
-struct FullDisk : platform::FileHook {
-  explicit FullDisk(bool writesOver)
-      : writesOver_(writesOver), previous_(platform::setFileHook(this)) {}
-  ~FullDisk() override { platform::setFileHook(previous_); }
+struct FullDisk : ScopedHook {
+  explicit FullDisk(bool writesOver) : writesOver_(writesOver) {}
   Verdict before(const platform::FileEvent& event) override {
     using enum platform::FileCall;
     const bool fails =
@@ -651,7 +649,6 @@ struct FullDisk : platform::FileHook {
 
 private:
   const bool writesOver_;
-  platform::FileHook* const previous_;
 };
 
 TEST_F(Writing, AJobThatWasOnlyReadIsClosedOnAFullDisk) {
@@ -712,14 +709,11 @@ TEST_F(Writing, WhatACrashHasLeftIsReadOnAFullDisk) {
 
 // On a full disk a descriptor is safe beside the job, but has no room for a file of its own.
 TEST_F(Writing, ADescriptorThatHasNoRoomHoldsNobodyUpLater) {
-  struct NoNewFile : platform::FileHook {
-    NoNewFile() : previous(platform::setFileHook(this)) {}
-    ~NoNewFile() override { platform::setFileHook(previous); }
+  struct NoNewFile : ScopedHook {
     Verdict before(const platform::FileEvent& event) override {
       return {event.path.ends_with("XCF~") ? platform::FileError::diskFull
                                            : platform::FileError::none};
     }
-    platform::FileHook* previous;
   };
   for (const std::string last : {"new", "newer"}) {
     short handle = newJob(last.c_str());
@@ -773,15 +767,13 @@ TEST_F(Writing, SharedCoordinateSystemsStayOpenToAllOnAFullDisk) {
 }
 
 /// A disk that fails in one read.
-struct FailingRead : platform::FileHook {
-  explicit FailingRead(int read) : left(read), previous(platform::setFileHook(this)) {}
-  ~FailingRead() override { platform::setFileHook(previous); }
+struct FailingRead : ScopedHook {
+  explicit FailingRead(int read) : left(read) {}
   Verdict before(const platform::FileEvent& event) override {
     const bool fails = event.call == platform::FileCall::read && --left == 0;
     return {fails ? platform::FileError::failed : platform::FileError::none};
   }
   int left;
-  platform::FileHook* previous;
 };
 
 // Whoever opens the file while the disk fails must not close it without what was safe.

@@ -174,13 +174,6 @@ const Bytes& DiskImage::loseSectors(Random& random) {
   return now_;
 }
 
-TestDisk::TestDisk(bool recording)
-    : previous_(platform::setFileHook(this)), recording_(recording) {}
-
-TestDisk::~TestDisk() {
-  platform::setFileHook(previous_);
-}
-
 std::uint64_t TestDisk::calls() const {
   const std::lock_guard lock(mutex_);
   return calls_;

@@ -71,14 +71,22 @@ private:
   std::vector<std::uint64_t> lengths_;                    // any of them may be the one on the disk
 };
 
-/// Sees every file call of this process while it lives. Calls that change or flush something are
-/// counted from 1.
-class TestDisk : public platform::FileHook {
+/// Sees every file call of this process while it lives.
+class ScopedHook : public platform::FileHook {
 public:
-  explicit TestDisk(bool recording = true);
-  ~TestDisk() override;
-  TestDisk(const TestDisk&) = delete;
-  TestDisk& operator=(const TestDisk&) = delete;
+  ScopedHook() : previous_(platform::setFileHook(this)) {}
+  ~ScopedHook() override { platform::setFileHook(previous_); }
+  ScopedHook(const ScopedHook&) = delete;
+  ScopedHook& operator=(const ScopedHook&) = delete;
+
+private:
+  platform::FileHook* const previous_;
+};
+
+/// Calls that change or flush something are counted from 1.
+class TestDisk : public ScopedHook {
+public:
+  explicit TestDisk(bool recording = true) : recording_(recording) {}
 
   std::uint64_t calls() const;
   /// What was done, also the written part of a write that failed.
@@ -102,7 +110,6 @@ public:
 
 private:
   mutable std::mutex mutex_;
-  platform::FileHook* const previous_;
   const bool recording_;
   std::uint64_t calls_ = 0;
   std::vector<DiskEvent> events_;

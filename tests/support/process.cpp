@@ -114,6 +114,11 @@ const std::string& testDirectory() {
   return directory();
 }
 
+std::string ownDirectory() {
+  const testing::TestInfo& info = *testing::UnitTest::GetInstance()->current_test_info();
+  return testDirectory() + info.test_suite_name() + '.' + info.name() + '/';
+}
+
 ChildProgram::ChildProgram(std::string name, Function function) : name_(std::move(name)) {
   programs()[name_] = std::move(function);
 }

@@ -24,6 +24,8 @@ namespace surveyjob::test {
 
 /// The temporary directory of this test program, with a closing `/`. It is removed at the end.
 const std::string& testDirectory();
+/// A path in it for the test that is running; nobody has made that directory yet.
+std::string ownDirectory();
 
 using Counter = std::atomic<std::uint64_t>;
 constexpr std::size_t counterCount = 64;
