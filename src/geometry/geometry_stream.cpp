@@ -33,7 +33,9 @@ void write(ByteWriter& writer, const GMP::VertexC& vertex, bool heights) {
 
 GMP::VertexC readVertex(ByteReader& reader, bool heights) {
   GMP::VertexC vertex;
-  vertex.SetID(reader.take<std::int32_t>());
+  const auto id = reader.take<std::int32_t>();
+  vertex.SetID(id);
+  Access::follow(vertex, id);  // whoever saves it again can tell it from a new one
   const double x = reader.take<double>();
   const double y = reader.take<double>();
   vertex.SetCoords(x, y, heights ? reader.take<double>() : GMP::GetQuietNAN4Double());

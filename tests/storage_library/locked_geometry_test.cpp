@@ -658,6 +658,65 @@ TEST_F(LockedGeometry, CornersGoBackAndOnWithTheirPositions) {
   expectLine("D-C");
 }
 
+// After its position was deleted a point may have none for a while.
+TEST_F(LockedGeometry, CornersWaitForAPositionAndGoAlongWithIt) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  const auto expectLine = [&](const char* text) {
+    EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
+  };
+  // What was measured there keeps the record of the point from the next position.
+  insert(job, KV7_RECTYPE::ZntMeasurement, KV7_ZNT_MEASUREMENT{.ReTPN = number('A')});
+  KV7_COORD first{.PntNum = number('A')};
+  ASSERT_EQ(KV7_DelByKey(job, first), KV7_OK);
+  expectLine("B-B");
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(job, open), storage::Status::ok);
+  {
+    storage::Call failing(*open);
+    KV7_COORD again = coordinateOf('D', 0);
+    again.APntNum = number('A');
+    EXPECT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+    expectLine("D-B");
+  }
+  KV7_PNTCOORD other;  // has the number of the one that was taken back
+  setText(other.info.PointID, "other");
+  other.coord = coordinateOf('E', 0);
+  ASSERT_EQ(KV7_Add(job, other, nullptr, nullptr), KV7_OK);
+  expectLine("B-B");
+  KV7_COORD better = coordinateOf('G', 0);
+  better.APntNum = number('A');
+  ASSERT_EQ(KV7_Add(job, better, nullptr, nullptr), KV7_OK);
+  expectLine("G-B");
+  better.APntNum = number('F');
+  ASSERT_EQ(KV7_Update(job, better, nullptr, nullptr), KV7_OK);
+  KV7_COORD there{.PntNum = number('F')};
+  ASSERT_EQ(KV7_DelByKey(job, there), KV7_OK);
+  expectLine("G-B");
+}
+
+TEST_F(LockedGeometry, ALineThatIsSavedWhileItCannotFollowKeepsItsShapeLater) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  KV7_COORD next = coordinateOf('C', 0);  // under the wrong id
+  next.APntNum = number('A');
+  ASSERT_EQ(KV7_Add(job, next, nullptr, nullptr), KV7_OK);
+  KV7_COORD b = coordinateOf('B', 0);
+  b.PntNum = b.APntNum = number('B');
+  b.CSysK = 2;  // without an ellipsoid
+  ASSERT_EQ(KV7_Update(job, b, nullptr, nullptr), KV7_OK);
+  KV7_FEATURE edited = read(feature);
+  edited.FeaTy = 1;
+  ASSERT_EQ(KV7_Update(job, edited, 0), KV7_OK);
+  b.CSysK = 3;
+  ASSERT_EQ(KV7_Update(job, b, nullptr, nullptr), KV7_OK);
+  next.APntNum = number('Z');
+  ASSERT_EQ(KV7_Update(job, next, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), "A-B");
+}
+
 TEST_F(LockedGeometry, CornersFollowPositionsThatOneCommitMoves) {
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
   draw(*line, "A-B");

@@ -43,8 +43,11 @@ const SurveyPoint& SurveyPoints::of(const GMP::Point3DC& vertex) {
 }
 
 void SurveyPoints::find(const GMP::VertexC& vertex, SurveyPoint& found) {
-  const auto number = static_cast<std::uint32_t>(geometry::Access::storedId(vertex));
-  const Status status = read(presentAnchor(job_, number), found.point);
+  std::uint32_t number = geometry::Access::storedId(vertex);
+  if (geometry::Access::follows(vertex)) {  // its anchor may have been replaced since
+    number = presentAnchor(job_, number);
+  }
+  const Status status = read(number, found.point);
   if (status != Status::ok) {
     if (status != Status::notFound) {
       obstacle_ = status == Status::noMemory ? Obstacle::noMemory : Obstacle::failure;

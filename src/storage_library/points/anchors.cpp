@@ -1,11 +1,9 @@
 #include "storage_library/points/anchors.h"
 
-#include <algorithm>
-#include <limits>
 #include <map>
 #include <memory>
-#include <ranges>
 #include <tuple>
+#include <vector>
 
 #include "storage_library/points/point_record.h"
 
@@ -20,14 +18,17 @@ struct Replacements {
   std::weak_ptr<Anchors> ofCall;  // what the call under way has replaced; kept for its end
 };
 
-bool isLive(const KV7_PNTCOORD& record) {
-  return isFlagged(record.info, hasCoordinate) && (record.coord.status & isDeleted) == 0;
+/// 0: by none. A call that fails takes it back: others may get the numbers of what it has added.
+void setReplacement(Job& job, std::uint32_t anchor, std::uint32_t other) {
+  std::uint32_t& now = job.memory<Replacements>().now[anchor];
+  job.onFailure([&now, before = now] { now = before; });
+  now = other;
 }
 
 void replace(Job& job, std::uint32_t anchor, std::uint32_t other) {
-  auto& [now, ofCall] = job.memory<Replacements>();
-  now.erase(other);
-  now[anchor] = other;
+  setReplacement(job, other, 0);
+  setReplacement(job, anchor, other);
+  std::weak_ptr<Anchors>& ofCall = job.memory<Replacements>().ofCall;
   std::shared_ptr<Anchors> replaced = ofCall.lock();
   if (!replaced) {
     replaced = std::make_shared<Anchors>();
@@ -37,63 +38,73 @@ void replace(Job& job, std::uint32_t anchor, std::uint32_t other) {
   replaced->insert(anchor);
 }
 
-/// The records of a point, by their numbers.
-std::map<std::uint32_t, KV7_PNTCOORD> recordsOf(Job& job, std::uint32_t point) {
-  std::map<std::uint32_t, KV7_PNTCOORD> records;
-  StoredRecord record;
-  if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::PointInfo, point, record))) {
-    return records;
-  }
-  for (PointRun run(job, dataOf(record).info.PointID); run.next();) {
-    if (run.fetch(false, record) != Status::ok) {
-      throw ReadFailure();  // it may belong to the point
-    }
-    const KV7_PNTCOORD& data = dataOf(record);
-    if (record.number == point || data.coord.APntNum == point) {
-      records.emplace(record.number, data);
-    }
-  }
-  return records;
+/// In a job without lines nobody has an anchor.
+bool hasLines(Job& job) {
+  return succeeded(job.open(featureFile));
+}
+
+bool isLive(const KV7_COORD& coordinate) {
+  return (coordinate.status & isDeleted) == 0;
 }
 
 }  // namespace
 
 std::uint32_t anchorAt(Job& job, std::uint32_t point) {
-  constexpr double never = -std::numeric_limits<double>::infinity();
-  std::tuple latest = {false, never, point};  // whether it was measured, when, and its number
-  for (const auto& [number, record] : recordsOf(job, point)) {
-    if (isLive(record)) {
-      latest =
-          std::max(latest, {mayRepeat(record.coord.coordinateClass), record.coord.Time, number});
+  std::tuple<bool, double, std::uint32_t> last;  // whether it was measured, when, and its number
+  (void)hasCoordinates(job, point, [&](const KV7_COORD& each) {
+    const std::tuple found = {mayRepeat(each.coordinateClass), each.Time, each.PntNum};
+    if (isLive(each) && (std::get<2>(last) == 0 || last < found)) {
+      last = found;
     }
+    return false;  // look at all of them
+  });
+  if (std::get<2>(last) != 0) {
+    return std::get<2>(last);
   }
-  return std::get<2>(latest);
+  StoredRecord record;
+  if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::PointInfo, point, record))) {
+    return presentAnchor(job, point);  // it is a coordinate itself, or was one
+  }
+  setReplacement(job, point, 0);  // those that have waited here before may have gone on
+  return point;
 }
 
 void leaveAnchor(Job& job, std::uint32_t coordinate, std::uint32_t point) {
+  if (!hasLines(job)) {
+    return;
+  }
   if (const std::uint32_t other = anchorAt(job, point); other != coordinate) {
     replace(job, coordinate, other);
   }
 }
 
 void offerAnchor(Job& job, const KV7_COORD& coordinate) {
-  std::map<std::uint32_t, KV7_PNTCOORD> others = recordsOf(job, coordinate.APntNum);
-  others.erase(coordinate.PntNum);
-  if (std::ranges::none_of(others | std::views::values, isLive)) {
-    for (const std::uint32_t each : others | std::views::keys) {
+  if (!hasLines(job)) {
+    return;
+  }
+  std::vector<std::uint32_t> waiting = {coordinate.APntNum};
+  const auto isOther = [&](const KV7_COORD& each) {
+    waiting.push_back(each.PntNum);
+    return each.PntNum != coordinate.PntNum && isLive(each);
+  };
+  if (hasCoordinates(job, coordinate.APntNum, isOther)) {
+    return;
+  }
+  for (const std::uint32_t each : waiting) {
+    if (each != coordinate.PntNum) {
       replace(job, each, coordinate.PntNum);
     }
   }
 }
 
 std::uint32_t presentAnchor(Job& job, std::uint32_t anchor) {
-  const auto& replacements = job.memory<Replacements>().now;
-  for (auto next = replacements.find(anchor); next != replacements.end();
-       next = replacements.find(anchor)) {
+  const auto& now = job.memory<Replacements>().now;
+  for (auto next = now.find(anchor); next != now.end() && next->second != 0;
+       next = now.find(anchor)) {
     StoredRecord record;
     if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, anchor, record)) &&
-        isLive(dataOf(record))) {
-      break;
+        isLive(dataOf(record).coord)) {
+      break;  // it has come back
     }
     anchor = next->second;
   }
