@@ -5,6 +5,7 @@
 #include <map>
 
 #include "storage_library/feature_support.h"
+#include "storage_library/jobs/call.h"
 #include "support/disk.h"
 
 #ifndef __SANITIZE_ADDRESS__  // which has its own operators
@@ -259,6 +260,21 @@ TEST_F(MemoryRunsOut, AJobHasItsOldNameOrTheNewOne) {
   ASSERT_EQ(KV7_Close(job), KV7_OK);
   EXPECT_LE(handles(), before);
   EXPECT_EQ(KV7_Close(open(name.c_str())), KV7_OK);
+}
+
+// Taking back begins when there is no memory.
+TEST_F(MemoryRunsOut, AChangedDescriptorIsTakenBack) {
+  const short handle = newJob("A job with a long name");
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(handle, open), storage::Status::ok);
+  KV7_PROJECT project;
+  ASSERT_EQ(KV7_GetPrjParam(handle, &project), KV7_OK);
+  setText(project.description, "changed");
+  storage::Call call(*open);
+  ASSERT_EQ(KV7_Update(project), KV7_OK);
+  failingAt(1, [&] { EXPECT_EQ(call.end(storage::Status::noMemory), storage::Status::noMemory); });
+  ASSERT_EQ(KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  EXPECT_STREQ(project.description, "");
 }
 
 // The files of a new job are made by the first record that needs them.

@@ -90,7 +90,7 @@ Status ProjectLists::add(const std::string& directory, const KV7_PROJECT& projec
   return Status::ok;
 }
 
-void ProjectLists::update(const std::string& directory, const std::string& fileName,
+void ProjectLists::update(const std::string& directory, std::string_view fileName,
                           const KV7_PROJECT& project) {
   for (ProjectList& held : lists_) {
     for (KV7_PROJECT& entry : held.projects) {

@@ -11,6 +11,7 @@
 
 #include <array>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "storage_library/schema/status.h"
@@ -35,8 +36,7 @@ public:
   /// A project whose control file was just written. One without a number gets one.
   Status add(const std::string& directory, const KV7_PROJECT& project);
   /// Puts the project in the place of the one with this file name, if the list is here.
-  void update(const std::string& directory, const std::string& fileName,
-              const KV7_PROJECT& project);
+  void update(const std::string& directory, std::string_view fileName, const KV7_PROJECT& project);
   void remove(const std::string& directory, const std::string& fileName);
 
 private:
