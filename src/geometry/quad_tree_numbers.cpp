@@ -93,6 +93,7 @@ std::uint32_t& NumberTable::at(std::uint64_t index) {
     auto higher = makePage({}, level_ + 1);
     higher->numbers[0] = top_->place;  // 0 for one that was never stored
     higher->numbers[1] = topLink_.checksum;
+    higher->isChanged = true;
     (*higher->below)[0] = std::move(top_);
     top_ = std::move(higher);
     ++level_;

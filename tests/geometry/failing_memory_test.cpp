@@ -1,0 +1,85 @@
+// Memory that runs out at any moment: what was stored stays, and it goes on afterwards.
+#include <gtest/gtest.h>
+#include <surveyjob/geometry.h>
+
+#include <set>
+#include <string>
+
+#include "platform/file.h"
+#include "support/failing_memory.h"
+#include "support/process.h"
+
+namespace surveyjob::test {
+namespace {
+
+using namespace GMP;
+
+using FilePtr = RefCountPtrC<DataFileC>;
+using Ids = std::set<std::uint32_t>;
+
+FilePtr newFile(const std::string& path) {
+  const FilePtr file = new DataFileC;
+  (void)platform::removeFile(path);
+  EXPECT_EQ(file->Create(path.c_str()), 0);
+  return file;
+}
+
+ResultT add(QuadTreeC& tree, std::uint32_t id) {
+  QuadTreePointC point;
+  point.SetObjectID(id);
+  point.SetCoords(id % 97, id % 89);
+  return tree.AddObject(point);
+}
+
+/// What a walk through the stored map finds. Each object is then found by its number, too.
+Ids stored(const QuadTreeC& tree, DataFileC& file) {
+  QuadTreeC loaded;
+  QuadTreeIteratorC iterator;
+  EXPECT_EQ(loaded.Load(tree.GetID(), &file), 0);
+  EXPECT_EQ(loaded.QueryObjects(1, EnvelopeC(), iterator), 0);
+  Ids ids;
+  QuadTreeObjectC object;
+  ResultT result;
+  while ((result = iterator.Next(object)) == 0) {
+    ids.insert(object.GetObjectID());
+  }
+  EXPECT_GT(result, 0);
+  for (const std::uint32_t id : ids) {
+    QuadTreePointC point;
+    point.SetObjectID(id);
+    EXPECT_EQ(loaded.RemoveObject(point), 0);
+  }
+  iterator.Reset();
+  EXPECT_GT(iterator.Next(object), 0) << object.GetObjectID();
+  return ids;
+}
+
+TEST(FailingMemory, LeavesAMapThatCanBeStored) {
+  const std::string path = testDirectory() + "memory-map";
+  bool failed = true;
+  for (std::uint64_t allocation = 1; failed; ++allocation) {
+    SCOPED_TRACE(allocation);
+    const FilePtr file = newFile(path);
+    QuadTreeC tree(file.get());
+    Ids ids;
+    for (std::uint32_t id = 1; id <= 200; ++id) {
+      ASSERT_EQ(add(tree, id), 0);
+      ids.insert(id);
+    }
+    ASSERT_EQ(tree.Store(), 0);
+    ASSERT_EQ(add(tree, 201), 0);
+    ids.insert(201);
+    // Its number is so large that the tables grow by several levels.
+    ResultT result = 0;
+    failed = failingAt(allocation, [&] { result = add(tree, 5'000'000); });
+    ASSERT_EQ(result, failed ? OutOfMemory : 0);
+    if (!failed) {
+      ids.insert(5'000'000);
+    }
+    ASSERT_EQ(tree.Store(), 0);
+    ASSERT_EQ(stored(tree, *file), ids);
+  }
+}
+
+}  // namespace
+}  // namespace surveyjob::test
