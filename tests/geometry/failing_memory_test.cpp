@@ -81,5 +81,35 @@ TEST(FailingMemory, LeavesAMapThatCanBeStored) {
   }
 }
 
+TEST(FailingMemory, WhileAMapIsStoredCostsNothing) {
+  const std::string path = testDirectory() + "memory-store";
+  bool failed = true;
+  for (std::uint64_t allocation = 1; failed; ++allocation) {
+    SCOPED_TRACE(allocation);
+    const FilePtr file = newFile(path);
+    QuadTreeC tree(file.get());
+    tree.SetNumObjectsPerNode(1, 4);
+    Ids ids;
+    const auto addMore = [&] {
+      for (std::uint32_t i = 0; i < 1'000; ++i) {
+        const std::uint32_t id = static_cast<std::uint32_t>(ids.size() + 1);
+        ASSERT_EQ(add(tree, id), 0);
+        ids.insert(id);
+      }
+    };
+    ASSERT_NO_FATAL_FAILURE(addMore());
+    ASSERT_EQ(tree.Store(), 0);
+    ASSERT_NO_FATAL_FAILURE(addMore());
+    ResultT result = 0;
+    failed = failingAt(allocation, [&] { result = tree.Store(); });
+    ASSERT_EQ(result, failed ? OutOfMemory : 0);
+    for (int round = 0; round < 3; ++round) {
+      ASSERT_NO_FATAL_FAILURE(addMore());
+      ASSERT_EQ(tree.Store(), 0);
+      ASSERT_EQ(stored(tree, *file), ids);
+    }
+  }
+}
+
 }  // namespace
 }  // namespace surveyjob::test
