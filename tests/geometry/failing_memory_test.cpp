@@ -111,5 +111,31 @@ TEST(FailingMemory, WhileAMapIsStoredCostsNothing) {
   }
 }
 
+TEST(FailingMemory, LeavesNoPartOfALargeGeometry) {
+  const std::string path = testDirectory() + "memory-parts";
+  const FilePtr file = newFile(path);
+  Polyline2DC line;
+  LineC segment;
+  for (int i = 0; i < 20'000; ++i) {
+    ASSERT_EQ(segment.Create(Point3DC(i, i % 7, i), Point3DC(i + 1, (i + 1) % 7, i + 1)), 0);
+    ASSERT_EQ(line.AddSegment(segment), 0);
+  }
+  SegmentsPartManagerC manager;
+  manager.SetDataFile(file.get());
+  ASSERT_EQ(line.SaveSegments(manager), 0);
+  ASSERT_EQ(manager.RemoveAllParts(), 0);
+  std::uint64_t before = 0, after = 0;
+  ASSERT_EQ(platform::fileSize(path, before), platform::FileError::none);
+  bool failed = true;
+  for (std::uint64_t allocation = 1; failed; ++allocation) {
+    SCOPED_TRACE(allocation);
+    ResultT result = 0;
+    failed = failingAt(allocation, [&] { result = line.SaveSegments(manager); });
+    ASSERT_EQ(result, failed ? OutOfMemory : 0);
+  }
+  ASSERT_EQ(platform::fileSize(path, after), platform::FileError::none);
+  EXPECT_EQ(after, before);
+}
+
 }  // namespace
 }  // namespace surveyjob::test
