@@ -59,6 +59,10 @@ void compare(const std::string& what, int amount, int level, int together) {
       "CREATE TABLE marks (id INTEGER PRIMARY KEY, name TEXT, time REAL, team INTEGER, x REAL, "
       "y REAL, z REAL, note TEXT); CREATE UNIQUE INDEX i1 ON marks (name); "
       "CREATE INDEX i2 ON marks (time); CREATE INDEX i3 ON marks (team)");
+  // The peer needs no transaction around a single statement.
+  const auto commitTogether = [&](int i, auto work) {
+    together > 1 ? peer.commitTogether(i, together, work) : work();
+  };
   // What has waited at level 0 counts, too.
   const auto finish = [&](int i) {
     check(i + 1 != amount || IDX_Flush(file) == Status::ok, "no flush");
@@ -76,7 +80,7 @@ void compare(const std::string& what, int amount, int level, int together) {
                                  finish(i);
                                },
                                [&](int i) {
-                                 peer.commitTogether(i, together, [&] {
+                                 commitTogether(i, [&] {
                                    const Mark mark = markOf(i);
                                    insert.bind(mark.name, mark.time, mark.team, mark.x, mark.y,
                                                mark.z, mark.note);
@@ -146,7 +150,7 @@ void compare(const std::string& what, int amount, int level, int together) {
               finish(i);
             },
             [&](int i) {
-              peer.commitTogether(i, together, [&] {
+              commitTogether(i, [&] {
                 const Mark mark = changed(i);
                 update.bind(mark.name, mark.time, mark.team, mark.x, mark.y, mark.z, mark.note,
                             at(i) + 1);

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <random>
 
+#include "geometry/access.h"
 #include "geometry/object_file.h"
 #include "platform/bytes.h"
 
@@ -49,19 +50,20 @@ GMP::ResultT storeParts(GMP::DataFileC* file, std::span<const std::byte> content
   StoredParts stored{0, newStamp(), static_cast<std::uint32_t>(content.size())};
   std::array<std::byte, ObjectFile::maxObjectSize> part;
   objects.begin();
-  GMP::ResultT result = 0;
-  while (!content.empty() && result == 0) {
-    const auto slice = content.last((content.size() - 1) % sliceSize + 1);
-    content = content.first(content.size() - slice.size());
-    ByteWriter writer(part.data());
-    writer.put<std::uint32_t>(stored.stamp);
-    writer.put<std::uint32_t>(stored.first);
-    writer.putBytes(slice.data(), slice.size());
-    result = objects.add(std::span(part).first(writer.size()), stored.first);
-  }
-  if (result == 0) {
-    result = objects.finish();
-  }
+  const GMP::ResultT result = guarded([&] {
+    while (!content.empty()) {
+      const auto slice = content.last((content.size() - 1) % sliceSize + 1);
+      content = content.first(content.size() - slice.size());
+      ByteWriter writer(part.data());
+      writer.put<std::uint32_t>(stored.stamp);
+      writer.put<std::uint32_t>(stored.first);
+      writer.putBytes(slice.data(), slice.size());
+      if (objects.add(std::span(part).first(writer.size()), stored.first) != 0) {
+        return GMP::Failed;
+      }
+    }
+    return objects.finish();
+  });
   if (result != 0) {
     objects.takeBack();
     return result;

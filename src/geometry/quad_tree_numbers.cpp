@@ -4,19 +4,12 @@
 
 namespace surveyjob::geometry {
 
-std::uint32_t NumberTable::Page::used(unsigned level) const {
-  if (level == 0) {
-    std::uint32_t count = pageNumbers;
-    while (count > 0 && numbers[count - 1] == 0) {
-      --count;
-    }
-    return count;
+std::uint32_t NumberTable::Page::used() const {
+  std::uint32_t count = pageNumbers;
+  while (count > 0 && numbers[count - 2] == 0 && numbers[count - 1] == 0) {
+    count -= 2;
   }
-  std::uint32_t child = pageLinks;
-  while (child > 0 && numbers[2 * child - 2] == 0 && !(*below)[child - 1]) {
-    --child;
-  }
-  return 2 * child;
+  return count;
 }
 
 NumberTable::Way NumberTable::wayTo(std::uint64_t index) {
@@ -93,6 +86,7 @@ std::uint32_t& NumberTable::at(std::uint64_t index) {
     auto higher = makePage({}, level_ + 1);
     higher->numbers[0] = top_->place;  // 0 for one that was never stored
     higher->numbers[1] = topLink_.checksum;
+    higher->isChanged = true;
     (*higher->below)[0] = std::move(top_);
     top_ = std::move(higher);
     ++level_;
@@ -139,7 +133,7 @@ PartLink NumberTable::store(Page& page, unsigned level) {
       page.numbers[2 * child + 1] = link.checksum;
     }
   }
-  return storage_.write(page, std::as_bytes(std::span(page.numbers).first(page.used(level))));
+  return storage_.write(page, std::as_bytes(std::span(page.numbers).first(page.used())));
 }
 
 }  // namespace surveyjob::geometry

@@ -4,7 +4,7 @@
 //   page of level 0: 252 x u32, the numbers
 //   page above:      126 x (u32 place, u32 checksum) of the pages below, place 0 for none
 //
-// Zeros at the end of a page are not stored. Pages are read when they are needed.
+// Pairs of zeros at the end of a page are not stored. Pages are read when they are needed.
 #pragma once
 
 #include <array>
@@ -46,7 +46,7 @@ private:
     PartLink link(std::uint32_t child) const {
       return {numbers[2 * child], numbers[2 * child + 1]};
     }
-    std::uint32_t used(unsigned level) const;  // numbers up to the last one that is not 0
+    std::uint32_t used() const;  // numbers, up to the last pair that is not 0
   };
   struct Way {  // through the pages to a number
     std::uint32_t slot;

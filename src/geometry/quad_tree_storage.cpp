@@ -92,10 +92,13 @@ PartLink TreeStorage::write(TreePart& part, std::span<const std::byte> content) 
 
 void TreeStorage::finish(std::uint32_t& root, std::span<const std::byte> content,
                          std::uint32_t level) {
+  // Once the file has the new tree, nothing may need memory any more.
   expectDrops(written_.size());
   for (Spares& spares : spares_) {
     spares.ids.reserve(mostSpares);
   }
+  std::vector<std::uint32_t> rest;
+  rest.reserve(dropped_.size() + written_.size());
   ObjectFile& file = objects();
   // The root is short enough to be written over in one piece.
   GMP::ResultT result = root == 0 ? file.add(content, root) : file.write(root, content);
@@ -115,7 +118,6 @@ void TreeStorage::finish(std::uint32_t& root, std::span<const std::byte> content
   }
   endWriting(false);
 
-  std::vector<std::uint32_t> rest;
   for (const Place& place : dropped_) {
     std::vector<std::uint32_t>& ids = spares_[place.sizeClass].ids;
     (ids.size() < mostSpares ? ids : rest).push_back(place.id);
