@@ -18,11 +18,14 @@ struct Replacements {
   std::weak_ptr<Anchors> ofCall;  // what the call under way has replaced; kept for its end
 };
 
-/// 0: by none. A call that fails takes it back: others may get the numbers of what it has added.
+/// By 0: by none. A call that fails takes it back: others may get the numbers of what it has added.
 void setReplacement(Job& job, std::uint32_t anchor, std::uint32_t other) {
-  std::uint32_t& now = job.memory<Replacements>().now[anchor];
-  job.onFailure([&now, before = now] { now = before; });
-  now = other;
+  auto& replacements = job.memory<Replacements>().now;
+  if (other != 0 || replacements.contains(anchor)) {
+    std::uint32_t& now = replacements[anchor];
+    job.onFailure([&now, before = now] { now = before; });
+    now = other;
+  }
 }
 
 void replace(Job& job, std::uint32_t anchor, std::uint32_t other) {
