@@ -80,7 +80,7 @@ private:
   bool writeInPlace(const std::vector<Page*>& pages);
   void putOut(const Header& header, const std::vector<Page*>& pages) noexcept;
   /// Whether the last operation has ended with other files.
-  bool wasJoint() const { return joint_ == inFile_[Header::updateCount]; }
+  bool wasJoint() const { return joint_ != 0 && joint_ == inFile_[Header::updateCount]; }
   void repair() noexcept;
   bool accept(Header& header) const;
   bool place(const NewestImages& images);
