@@ -114,13 +114,19 @@ Status PageFile::write(Header& header, std::vector<Page*>& pages) {
 }
 
 Status PageFile::writeMarked(Header& header, std::vector<Page*>& pages) {
-  const auto mark = [this](std::uint16_t value) {
-    return put(markerOffset, &value, sizeof value) && flush();
-  };
-  const bool isMarked = mark(markerValue);
+  const bool isMarked = setMark(markerValue);
   const Status status = isMarked ? write(header, pages) : Status::writeFailed;
-  refuses_ |= !mark(0) || !isMarked;
+  if (!setMark(0) || !isMarked) {
+    repair();
+  }
   return status;
+}
+
+bool PageFile::setMark(std::uint16_t value) {
+  isMarked_ = true;
+  const bool isSet = put(markerOffset, &value, sizeof value) && flush();
+  isMarked_ = !isSet || value != 0;
+  return isSet;
 }
 
 void PageFile::complete(const Header& header, const std::vector<Page*>& pages) noexcept {
@@ -226,7 +232,8 @@ void PageFile::repair() noexcept {
       return Status::writeFailed;
     }
     failedList_ = 0;
-    refuses_ = !place(wasJoint() ? jointLists() : readLists(file_, inFile_)) || !flush();
+    refuses_ = !place(wasJoint() ? jointLists() : readLists(file_, inFile_)) || !flush() ||
+               (isMarked_ && !setMark(0));
     return Status::ok;
   });
 }
@@ -237,7 +244,7 @@ void PageFile::mend(bool isAlone) {
   } else {
     failedList_ = 0;  // others have gone on, and what stands there is theirs
     putInPlace();
-    refuses_ = false;
+    refuses_ = isMarked_ && !setMark(0);
   }
 }
 

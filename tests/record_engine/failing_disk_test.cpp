@@ -137,13 +137,15 @@ bool failsAt(const Bytes& start, const State& startState, unsigned seed, int lev
   EXPECT_EQ(readAll(file, fault), state);
   EXPECT_EQ(fault, "");
   // What was reported holds also if the process or the power ends here, or a little later.
+  // At level 4 the file may be marked until the disk is well.
+  const bool isKept = !failure.losesSectors && level != 4;
   const std::string copy = testDirectory() + "copy";
   for (int later = 0; later < 4; ++later) {
     for (const test::DiskEvent& event : disk.events()) {
       image.apply(event);
     }
     disk.clearEvents();
-    for (int i = 0; i < 4 && !failure.losesSectors; ++i) {
+    for (int i = 0; i < 4 && isKept; ++i) {
       putFile(copy, i == 0 ? image.afterKill() : image.afterPowerCut(random));
       EXPECT_EQ(reopen(copy, found), "");
       EXPECT_EQ(found, state) << (i == 0 ? "kill" : "power cut") << ", " << later << " later";
@@ -168,6 +170,9 @@ TEST_P(FailingDisk, LeavesTheStateBeforeOrAfterAtEachCall) {
   std::fill_n(start.begin(), 4, '\0');  // the update count; only a damaged file has none
   for (unsigned seed = 1; seed <= 10; ++seed) {
     for (const Failure& failure : failures) {
+      if (level == 4 && failure.lasts == Failure::untilTheFileIsClosed) {
+        continue;  // its mark stays
+      }
       for (std::uint64_t call = 1;; ++call) {
         SCOPED_TRACE(std::string(failure.name) + ", seed " + std::to_string(seed) + ", call " +
                      std::to_string(call));
@@ -336,7 +341,7 @@ TEST(FailingDiskAtFirst, OthersGoOnMeanwhile) {
   EXPECT_LT(failed, 190);
 }
 
-INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3));
+INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3, 4));
 
 }  // namespace
 }  // namespace surveyjob::engine
