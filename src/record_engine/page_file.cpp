@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "record_engine/bytes.h"
 #include "record_engine/page_file.h"
 
 namespace surveyjob::engine {
@@ -106,6 +107,7 @@ Status PageFile::write(Header& header, std::vector<Page*>& pages) {
   }
   if (!written) {
     failedList_ = place;
+    failedSum_ = load<std::uint64_t>(list.data() + 8);
     repair();
     return Status::writeFailed;
   }
@@ -240,6 +242,13 @@ void PageFile::repair() noexcept {
 
 void PageFile::mend(bool isAlone) {
   if (isAlone || wasJoint() || !refresh()) {  // nobody else changes files that have joint lists
+    // Another program whose disk has failed may have come no further than its list.
+    if (!isAlone && failedList_ != 0) {
+      std::uint64_t sum = 0;
+      const FileError error = file_.read(failedList_ + 8, &sum, sizeof sum);
+      require(ok(error) || error == FileError::shortRead, Status::pageFailed);
+      failedList_ = sum == failedSum_ ? failedList_ : 0;
+    }
     repair();
   } else {
     failedList_ = 0;  // others have gone on, and what stands there is theirs

@@ -95,6 +95,7 @@ private:
   bool isMarked_ = false;    // by us, at level 4
   bool refuses_ = false;
   std::uint64_t failedList_ = 0;  // what stands there must not be put in place; 0: nothing does
+  std::uint64_t failedSum_ = 0;   // its checksum
 };
 
 }  // namespace surveyjob::engine

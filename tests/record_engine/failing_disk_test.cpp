@@ -306,8 +306,8 @@ TEST(FailingDiskAtFirst, RecoveryIsDoneAgain) {
   }
 }
 
-// The disk fails for one program, and another one goes on with the file that they share. What could
-// not be struck out any more it may find.
+// The disk fails for one program, and another one goes on with the file that they share, maybe
+// until the disk fails for it, too. What could not be struck out any more they may find.
 TEST(FailingDiskAtFirst, OthersGoOnMeanwhile) {
   const std::string path = testDirectory() + "shared with others";
   State state;
@@ -320,25 +320,20 @@ TEST(FailingDiskAtFirst, OthersGoOnMeanwhile) {
   }
   int failed = 0;
   std::string fault;
-  for (std::uint64_t i = 0; i < 200; ++i) {
-    SCOPED_TRACE("operation " + std::to_string(i));
+  for (int i = 0; i < 600 * patience(); ++i) {
     const State before = state;
     TestDisk disk;
-    disk.failAt(1 + i % 10, FileError::failed, 0, true);
-    const Status status = apply(files[0], nextOperation(random, state, 30));
+    disk.failAt(random() % 3 * (1 + random() % 5), FileError::failed, 0, true);
+    const Status status = apply(files[random() % 2], nextOperation(random, state, 30));
     disk.failAt(0);
-    const State found = readAll(files[1], fault);
-    ASSERT_TRUE(found == state || (status != Status::ok && found == before));
+    const State found = readAll(files[random() % 2], fault);
+    ASSERT_EQ(fault, "") << "operation " << i;
+    ASSERT_TRUE(found == state || (status != Status::ok && found == before)) << "operation " << i;
     state = found;
     failed += status != Status::ok ? 1 : 0;
-    for (int turn = 1; turn >= 0; --turn) {
-      ASSERT_EQ(apply(files[turn], nextOperation(random, state)), Status::ok);
-      ASSERT_EQ(readAll(files[1 - turn], fault), state);
-      ASSERT_EQ(fault, "");
-    }
   }
-  EXPECT_GT(failed, 10);
-  EXPECT_LT(failed, 190);
+  EXPECT_GT(failed, 100 * patience());
+  EXPECT_LT(failed, 500 * patience());
 }
 
 INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3, 4));
