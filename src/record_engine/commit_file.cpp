@@ -317,6 +317,9 @@ Status IDX_COMMITFILE::recover(const std::string& path, const AcceptsMark& accep
     if (isReadOnly) {
       return content.lists.empty() && content.wholes.empty() ? Status::ok : Status::readOnly;
     }
+    // A dead process may have left it in the system's memory only. If the power failed behind the
+    // first of the files, the others would miss what that one has.
+    require(ok(log.flush()), Status::writeFailed);
     putInPlace(path, std::move(content));
     require(surveyjob::engine::strikeOut(log, 0) && ok(log.flush()), Status::writeFailed);
     log.close();

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "record_engine/bytes.h"
 #include "record_engine/page_file.h"
 
 namespace surveyjob::engine {
@@ -106,6 +107,7 @@ Status PageFile::write(Header& header, std::vector<Page*>& pages) {
   }
   if (!written) {
     failedList_ = place;
+    failedSum_ = load<std::uint64_t>(list.data() + 8);
     repair();
     return Status::writeFailed;
   }
@@ -114,13 +116,19 @@ Status PageFile::write(Header& header, std::vector<Page*>& pages) {
 }
 
 Status PageFile::writeMarked(Header& header, std::vector<Page*>& pages) {
-  const auto mark = [this](std::uint16_t value) {
-    return put(markerOffset, &value, sizeof value) && flush();
-  };
-  const bool isMarked = mark(markerValue);
+  const bool isMarked = setMark(markerValue);
   const Status status = isMarked ? write(header, pages) : Status::writeFailed;
-  refuses_ |= !mark(0) || !isMarked;
+  if (!setMark(0) || !isMarked) {
+    repair();
+  }
   return status;
+}
+
+bool PageFile::setMark(std::uint16_t value) {
+  isMarked_ = true;
+  const bool isSet = put(markerOffset, &value, sizeof value) && flush();
+  isMarked_ = !isSet || value != 0;
+  return isSet;
 }
 
 void PageFile::complete(const Header& header, const std::vector<Page*>& pages) noexcept {
@@ -226,18 +234,26 @@ void PageFile::repair() noexcept {
       return Status::writeFailed;
     }
     failedList_ = 0;
-    refuses_ = !place(wasJoint() ? jointLists() : readLists(file_, inFile_)) || !flush();
+    refuses_ = !place(wasJoint() ? jointLists() : readLists(file_, inFile_)) || !flush() ||
+               (isMarked_ && !setMark(0));
     return Status::ok;
   });
 }
 
 void PageFile::mend(bool isAlone) {
   if (isAlone || wasJoint() || !refresh()) {  // nobody else changes files that have joint lists
+    // Another program whose disk has failed may have come no further than its list.
+    if (!isAlone && failedList_ != 0) {
+      std::uint64_t sum = 0;
+      const FileError error = file_.read(failedList_ + 8, &sum, sizeof sum);
+      require(ok(error) || error == FileError::shortRead, Status::pageFailed);
+      failedList_ = sum == failedSum_ ? failedList_ : 0;
+    }
     repair();
   } else {
     failedList_ = 0;  // others have gone on, and what stands there is theirs
     putInPlace();
-    refuses_ = false;
+    refuses_ = isMarked_ && !setMark(0);
   }
 }
 

@@ -75,12 +75,13 @@ private:
   bool flush();
   bool flushed() { return !unflushed_ || flush(); }
   bool put(std::uint64_t offset, const void* data, std::size_t size);
+  bool setMark(std::uint16_t value);
   std::vector<Page*> takeFresh(std::vector<Page*>& sorted, std::size_t mostBytes) const;
   bool grow(std::uint32_t newCount, const std::vector<Page*>& fresh);
   bool writeInPlace(const std::vector<Page*>& pages);
   void putOut(const Header& header, const std::vector<Page*>& pages) noexcept;
   /// Whether the last operation has ended with other files.
-  bool wasJoint() const { return joint_ == inFile_[Header::updateCount]; }
+  bool wasJoint() const { return joint_ != 0 && joint_ == inFile_[Header::updateCount]; }
   void repair() noexcept;
   bool accept(Header& header) const;
   bool place(const NewestImages& images);
@@ -91,8 +92,10 @@ private:
   std::uint32_t joint_ = 0;  // the last operation that ended with other files
   bool unflushed_ = false;   // something has been written since the last flush
   bool written_ = false;     // or since the file was tidied up
+  bool isMarked_ = false;    // by us, at level 4
   bool refuses_ = false;
   std::uint64_t failedList_ = 0;  // what stands there must not be put in place; 0: nothing does
+  std::uint64_t failedSum_ = 0;   // its checksum
 };
 
 }  // namespace surveyjob::engine

@@ -59,6 +59,7 @@ public:
   void keep();
   void takeBack();
   bool inOperation() const { return depth_ != 0; }
+  bool hasChanges() const { return !saved_.empty() || !header.sameButForCount(file_.header()); }
 
   // ---- The file
 

@@ -5,7 +5,8 @@
 //
 //   user slot s     held by its owner from open to close; names the owner of record locks
 //   reader byte s   held by that process while it reads
-//   all 161 reader bytes and the header's byte: held by the one who writes
+//   all 161 reader bytes and the header's byte: held by the one who writes; at security level 4 the
+//                   readers' only while it changes the file
 //
 // A reader waits for the header's byte before it takes its own, so that writers get their turn.
 #include "record_engine/open_file.h"
@@ -47,9 +48,14 @@ void OpenFile::lockForWriting() {
   if (readDepth_ != 0) {
     (void)file_.unlock(readerByte());  // else two readers that want to write wait for each other
   }
-  lockOutOthers();
+  if (pages_.securityLevel == 4) {
+    lock(headerByte);  // who reads may go on until something is written
+  } else {
+    lockOutOthers();
+  }
   pages_.refresh();
   if (pageFile_.interruptedList()) {
+    lockOutOthers();
     pages_.putInPlace();
   }
 }
@@ -144,7 +150,12 @@ Status OpenFile::leaveWrite(Status status) {
   } else if (!outermost) {
     pages_.keep();
   } else {
-    status = guarded([this] { return pages_.finish(); });
+    status = guarded([this] {
+      if (pages_.securityLevel == 4 && shared() && pages_.hasChanges()) {
+        lockOutOthers();
+      }
+      return pages_.finish();
+    });
     if (pages_.inOperation()) {
       pages_.takeBack();
     }

@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "record_engine/items.h"
 #include "support/disk.h"
 #include "support/process.h"
@@ -135,13 +137,15 @@ bool failsAt(const Bytes& start, const State& startState, unsigned seed, int lev
   EXPECT_EQ(readAll(file, fault), state);
   EXPECT_EQ(fault, "");
   // What was reported holds also if the process or the power ends here, or a little later.
+  // At level 4 the file may be marked until the disk is well.
+  const bool isKept = !failure.losesSectors && level != 4;
   const std::string copy = testDirectory() + "copy";
   for (int later = 0; later < 4; ++later) {
     for (const test::DiskEvent& event : disk.events()) {
       image.apply(event);
     }
     disk.clearEvents();
-    for (int i = 0; i < 4 && !failure.losesSectors; ++i) {
+    for (int i = 0; i < 4 && isKept; ++i) {
       putFile(copy, i == 0 ? image.afterKill() : image.afterPowerCut(random));
       EXPECT_EQ(reopen(copy, found), "");
       EXPECT_EQ(found, state) << (i == 0 ? "kill" : "power cut") << ", " << later << " later";
@@ -162,9 +166,13 @@ TEST_P(FailingDisk, LeavesTheStateBeforeOrAfterAtEachCall) {
   const std::string path = testDirectory() + "start";
   State state;
   ASSERT_TRUE(makeFile(path, 300, 3, state));
-  const Bytes start = test::getFile(path);
+  Bytes start = test::getFile(path);
+  std::fill_n(start.begin(), 4, '\0');  // the update count; only a damaged file has none
   for (unsigned seed = 1; seed <= 10; ++seed) {
     for (const Failure& failure : failures) {
+      if (level == 4 && failure.lasts == Failure::untilTheFileIsClosed) {
+        continue;  // its mark stays
+      }
       for (std::uint64_t call = 1;; ++call) {
         SCOPED_TRACE(std::string(failure.name) + ", seed " + std::to_string(seed) + ", call " +
                      std::to_string(call));
@@ -298,8 +306,8 @@ TEST(FailingDiskAtFirst, RecoveryIsDoneAgain) {
   }
 }
 
-// The disk fails for one program, and another one goes on with the file that they share. What could
-// not be struck out any more it may find.
+// The disk fails for one program, and another one goes on with the file that they share, maybe
+// until the disk fails for it, too. What could not be struck out any more they may find.
 TEST(FailingDiskAtFirst, OthersGoOnMeanwhile) {
   const std::string path = testDirectory() + "shared with others";
   State state;
@@ -312,28 +320,23 @@ TEST(FailingDiskAtFirst, OthersGoOnMeanwhile) {
   }
   int failed = 0;
   std::string fault;
-  for (std::uint64_t i = 0; i < 200; ++i) {
-    SCOPED_TRACE("operation " + std::to_string(i));
+  for (int i = 0; i < 600 * patience(); ++i) {
     const State before = state;
     TestDisk disk;
-    disk.failAt(1 + i % 10, FileError::failed, 0, true);
-    const Status status = apply(files[0], nextOperation(random, state, 30));
+    disk.failAt(random() % 3 * (1 + random() % 5), FileError::failed, 0, true);
+    const Status status = apply(files[random() % 2], nextOperation(random, state, 30));
     disk.failAt(0);
-    const State found = readAll(files[1], fault);
-    ASSERT_TRUE(found == state || (status != Status::ok && found == before));
+    const State found = readAll(files[random() % 2], fault);
+    ASSERT_EQ(fault, "") << "operation " << i;
+    ASSERT_TRUE(found == state || (status != Status::ok && found == before)) << "operation " << i;
     state = found;
     failed += status != Status::ok ? 1 : 0;
-    for (int turn = 1; turn >= 0; --turn) {
-      ASSERT_EQ(apply(files[turn], nextOperation(random, state)), Status::ok);
-      ASSERT_EQ(readAll(files[1 - turn], fault), state);
-      ASSERT_EQ(fault, "");
-    }
   }
-  EXPECT_GT(failed, 10);
-  EXPECT_LT(failed, 190);
+  EXPECT_GT(failed, 100 * patience());
+  EXPECT_LT(failed, 500 * patience());
 }
 
-INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3));
+INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3, 4));
 
 }  // namespace
 }  // namespace surveyjob::engine

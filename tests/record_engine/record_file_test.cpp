@@ -346,6 +346,27 @@ TEST(Modes, LockBytesOfTheHead) {
     }
     EXPECT_EQ(locked(), (std::vector{497, 498, 658}));
   }
+  // At level 4 who reads may go on until something is written.
+  struct Watch : test::ScopedHook {
+    explicit Watch(const platform::File& opened) : file(opened) {}
+    Verdict before(const platform::FileEvent& event) override {
+      ++(event.call == platform::FileCall::read || file.isLockedByOther(659) ? allowed : early);
+      return {};
+    }
+    const platform::File& file;
+    int allowed = 0;
+    int early = 0;
+  };
+  ASSERT_EQ(IDX_SetSecurityLevel(writer, 4), Status::ok);
+  {
+    IDX_BRACKET writing(writer);
+    addItem(writer);
+    EXPECT_EQ(locked(), (std::vector{497, 498, 819}));
+    const Watch watch(file);
+    EXPECT_EQ(writing.keep(), Status::ok);
+    EXPECT_GT(watch.allowed, 0);
+    EXPECT_EQ(watch.early, 0);
+  }
   ASSERT_EQ(IDX_Close(writer), Status::ok);
   EXPECT_EQ(locked(), std::vector{498});
 }
