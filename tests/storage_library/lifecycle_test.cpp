@@ -57,6 +57,11 @@ TEST_F(LifecycleTest, NamesAndNumbersWithoutAsking) {
   std::strcpy(again.jobName, "another");
   EXPECT_EQ(KV7_Create(again), KV7_PROJECT_EXISTS);
   EXPECT_STREQ(again.jobName, "");
+  platform::Claim claim;  // somebody is removing a job of this name
+  ASSERT_EQ(storage::library().openTable->claim({directory, {}, "PRJ0003"}, claim), Status::ok);
+  KV7_PROJECT next;
+  ASSERT_EQ(KV7_Create(next), KV7_OK);
+  EXPECT_STREQ(next.name, "PRJ0004");
 }
 
 TEST_F(LifecycleTest, NamesThatAreNone) {

@@ -21,8 +21,14 @@ using surveyjob::platform::MutexResult;
 
 namespace {
 
+/// False while somebody else gives a job this name, or takes it from one.
+bool claimFileName(const char* name, surveyjob::platform::Claim& claim) {
+  return library().openTable->claim({library().workDirectory, {}, name}, claim) !=
+         Status::alreadyOpen;
+}
+
 // The first free one of PRJ0001 to PRJ0999.
-Status chooseFileName(KV7_PROJECT& project) {
+Status chooseFileName(KV7_PROJECT& project, surveyjob::platform::Claim& claim) {
   std::set<std::string> taken;
   if (Status status = takenFileNames(library().workDirectory, taken); status != Status::ok) {
     return status;
@@ -31,7 +37,7 @@ Status chooseFileName(KV7_PROJECT& project) {
     char name[16];
     std::snprintf(name, sizeof name, "PRJ%04d", number);
     copyText(project.name, name, sizeof name);
-    if (taken.count(name) == 0) {
+    if (taken.count(name) == 0 && claimFileName(name, claim)) {
       return Status::ok;
     }
   }
@@ -49,9 +55,10 @@ Status createProject(KV7_PROJECT& project) {
     return Status::noMemory;
   }
   const std::string directory = library().workDirectory;
+  surveyjob::platform::Claim claim;
   std::set<std::string> taken;
-  if (Status status =
-          project.name[0] == 0 ? chooseFileName(project) : takenFileNames(directory, taken);
+  const bool isNamed = project.name[0] != 0;
+  if (Status status = isNamed ? takenFileNames(directory, taken) : chooseFileName(project, claim);
       status != Status::ok) {
     return status;
   }
@@ -62,8 +69,7 @@ Status createProject(KV7_PROJECT& project) {
     }
     return Status::projectExists;
   }
-  surveyjob::platform::Claim claim;  // somebody may be giving another job this name
-  if (library().openTable->claim({directory, {}, project.name}, claim) == Status::alreadyOpen) {
+  if (isNamed && !claimFileName(project.name, claim)) {
     return Status::alreadyOpen;
   }
   KV7_PROJECT created = project;
@@ -161,7 +167,10 @@ short KV7_Create(KV7_PROJECT& project) {
 }
 
 short KV7_GetNextDBName(KV7_PROJECT& project) {
-  return onLibrary([&] { return chooseFileName(project); });
+  return onLibrary([&] {
+    surveyjob::platform::Claim claim;
+    return chooseFileName(project, claim);
+  });
 }
 
 short KV7_Create(short handle) {
