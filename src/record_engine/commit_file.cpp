@@ -96,7 +96,7 @@ Status IDX_COMMITFILE::keep(std::span<IDX_BRACKET* const> brackets, bool mayWait
       if (!list.empty()) {
         const std::string& path = bracket->file_->path();
         addPart(entry, extensionOf(path), listOfPages, list.data(), list.size());
-        file.pageFile().jointLists = [this, path] { return imagesOf(file_, path); };
+        file.pageFile().jointLists = [this, path] { return imagesOf(path); };
         changed.push_back(&file.pageFile());
       }
     }
@@ -133,7 +133,7 @@ void IDX_COMMITFILE::tellWritten(const Whole& whole) {
 Status IDX_COMMITFILE::mend(const std::string& path) {
   return guarded([&] {
     if (isNeeded_) {
-      ::putInPlace(path, imagesOf(file_, path));
+      ::putInPlace(path, imagesOf(path));
     }
     return Status::ok;
   });
@@ -293,8 +293,10 @@ IDX_COMMITFILE::Content IDX_COMMITFILE::read(const File& log) {
   return content;
 }
 
-NewestImages IDX_COMMITFILE::imagesOf(const File& log, const std::string& path) {
-  return newestOf(read(log).lists[extensionOf(path)]);
+// What has failed must not come back from here.
+NewestImages IDX_COMMITFILE::imagesOf(const std::string& path) {
+  require(strikeOut(), Status::writeFailed);
+  return newestOf(read(file_).lists[extensionOf(path)]);
 }
 
 Status IDX_COMMITFILE::recover(const std::string& path, const AcceptsMark& accepts) {
@@ -347,7 +349,7 @@ Status IDX_COMMITFILE::show(const std::string& path, IDX_FILE& file) {
     const FileError opened = log.open(path, Access::read, Share::readWrite);
     if (opened != FileError::notFound) {
       require(opened);
-      OpenFile::of(file)->pages().putInPlace(imagesOf(log, file.path()));
+      OpenFile::of(file)->pages().putInPlace(newestOf(read(log).lists[extensionOf(file.path())]));
     }
     return Status::ok;
   });

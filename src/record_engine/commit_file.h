@@ -90,8 +90,7 @@ private:
   bool strikeOut();
   static Content read(const surveyjob::platform::File& file);
   static void putInPlace(const std::string& path, Content content);
-  static surveyjob::engine::NewestImages imagesOf(const surveyjob::platform::File& file,
-                                                  const std::string& path);
+  surveyjob::engine::NewestImages imagesOf(const std::string& path);
 
   std::string path_;
   MakesMark makeMark_;
