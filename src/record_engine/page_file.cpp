@@ -242,12 +242,13 @@ void PageFile::repair() noexcept {
 
 void PageFile::mend(bool isAlone) {
   if (isAlone || wasJoint() || !refresh()) {  // nobody else changes files that have joint lists
-    // Another program whose disk has failed may have come no further than its list.
+    // Another program whose disk has failed may have come no further than its list. Where ours is
+    // struck out already, the disk may still have it.
     if (!isAlone && failedList_ != 0) {
       std::uint64_t sum = 0;
       const FileError error = file_.read(failedList_ + 8, &sum, sizeof sum);
       require(ok(error) || error == FileError::shortRead, Status::pageFailed);
-      failedList_ = sum == failedSum_ ? failedList_ : 0;
+      failedList_ = sum == failedSum_ || sum == 0 ? failedList_ : 0;
     }
     repair();
   } else {

@@ -189,33 +189,42 @@ TEST_P(FailingDisk, LeavesTheStateBeforeOrAfterAtEachCall) {
 }
 
 // The list of an operation may be on the disk though flushing it failed. Once the failure is told,
-// it must not come back.
+// it must not come back, also when it could be struck out only when the disk was well again.
 TEST(FailingDiskAtFirst, AFailedOperationStaysUndone) {
   const std::string path = testDirectory() + "first";
   Random random(5);
   int failures = 0;
-  for (std::uint64_t call = 1; call <= 3; ++call) {
+  for (int i = 0; i < 12; ++i) {
+    const char mode = i % 2 == 0 ? 'E' : 'S';
+    const bool isAway = i % 4 < 2;
+    const auto call = static_cast<std::uint64_t>(1 + i / 4);
     (void)platform::removeFile(path);
     IDX_FILE file;
-    ASSERT_EQ(IDX_Create(file, path, 'E', 1, itemKeys), Status::ok);
+    ASSERT_EQ(IDX_Create(file, path, mode, 1, itemKeys), Status::ok);
     test::DiskImage image(path);
     TestDisk disk;
-    disk.failAt(call, FileError::failed, 1 << 20);
+    disk.failAt(call, FileError::failed, 1 << 20, isAway);
     if (insert(file, someItem(random)) == Status::ok) {
       continue;
     }
     ++failures;
-    for (const test::DiskEvent& event : disk.events()) {
+    disk.failAt(0);
+    std::uint32_t count = 0;
+    ASSERT_EQ(IDX_GetRecordCount(file, count), Status::ok);
+    for (test::DiskEvent event : disk.events()) {
+      if (std::string_view(event.data.data(), event.data.size()).starts_with("SJ list")) {
+        event.call = platform::FileCall::writeFlushed;
+      }
       image.apply(event);
     }
     for (int cut = 0; cut < 200; ++cut) {
       const Bytes bytes = image.afterPowerCut(random);
       ASSERT_EQ(std::string_view(bytes.data(), bytes.size()).find("SJ list"),
                 std::string_view::npos)
-          << "call " << call;
+          << mode << ", call " << call;
     }
   }
-  EXPECT_GT(failures, 1);
+  EXPECT_GT(failures, 4);
 }
 
 // A disk without a free block takes only what goes over bytes that were written before.
