@@ -234,8 +234,8 @@ void PageFile::repair() noexcept {
       return Status::writeFailed;
     }
     failedList_ = 0;
-    refuses_ = !place(wasJoint() ? jointLists() : readLists(file_, inFile_)) || !flush() ||
-               (isMarked_ && !setMark(0));
+    refuses_ =
+        !place(wasJoint() ? jointLists() : readLists(file_, inFile_)) || (isMarked_ && !setMark(0));
     return Status::ok;
   });
 }
@@ -284,7 +284,7 @@ bool PageFile::place(const NewestImages& images) {
   const std::uint64_t end = pageOffset(header[Header::pageCount]);
   std::uint64_t size = 0;
   if (!ok(file_.size(size)) || (size < end && !ok(file_.setSize(end))) || !flush() ||
-      !put(0, header.bytes, Header::size)) {
+      !put(0, header.bytes, Header::size) || !flush()) {
     return false;
   }
   inFile_ = header;

@@ -291,7 +291,9 @@ TEST(FailingDiskAtFirst, RecoveryIsDoneAgain) {
     }
   }
   for (const Failure& failure : failures) {
-    for (std::uint64_t call = 1, calls = 1; call <= calls; ++call) {
+    for (std::uint64_t i = 2, calls = 1; i / 2 <= calls; ++i) {
+      const std::uint64_t call = i / 2;
+      const bool opens = i % 2 == 0;
       SCOPED_TRACE(std::string(failure.name) + ", call " + std::to_string(call));
       test::putFile(path, before);
       IDX_FILE other;
@@ -301,7 +303,6 @@ TEST(FailingDiskAtFirst, RecoveryIsDoneAgain) {
       disk.failAt(call, failure.error, failure.transferred, failure.lasts != Failure::once);
       std::uint32_t count = 0;
       IDX_FILE opening;
-      const bool opens = call % 2 == 0;
       const Status status =
           opens ? IDX_Open(opening, path, 'S', 2, itemKeys) : IDX_GetRecordCount(other, count);
       calls = std::max(calls, disk.calls());
