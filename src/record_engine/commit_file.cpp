@@ -58,7 +58,7 @@ void addPart(std::vector<std::uint8_t>& entry, const std::string& extension, Kin
 }
 
 // Puts lists in place in a closed file, if it needs them.
-void putInPlace(const std::string& path, NewestImages lists) {
+void finishFile(const std::string& path, NewestImages lists) {
   File file;
   const FileError opened = file.open(path, Access::readWrite, Share::none);
   if (opened == FileError::notFound) {
@@ -70,6 +70,7 @@ void putInPlace(const std::string& path, NewestImages lists) {
     (void)pages.refresh();
     return Status::ok;
   };
+  // A damaged file keeps the others from being changed, not from being read.
   require(guarded(look) == Status::ok, Status::writeFailed);
   pages.putInPlace(std::move(lists));
   require(pages.tidy() == Status::ok, Status::writeFailed);
@@ -133,7 +134,7 @@ void IDX_COMMITFILE::tellWritten(const Whole& whole) {
 Status IDX_COMMITFILE::mend(const std::string& path) {
   return guarded([&] {
     if (isNeeded_) {
-      ::putInPlace(path, imagesOf(path));
+      finishFile(path, imagesOf(path));
     }
     return Status::ok;
   });
@@ -333,7 +334,7 @@ Status IDX_COMMITFILE::recover(const std::string& path, const AcceptsMark& accep
 void IDX_COMMITFILE::putInPlace(const std::string& path, Content content) {
   const std::string name = path.substr(0, path.rfind('.'));
   for (auto& [extension, lists] : content.lists) {
-    ::putInPlace(name + extension, newestOf(lists));
+    finishFile(name + extension, newestOf(lists));
   }
   for (const auto& [extension, bytes] : content.wholes) {
     if (surveyjob::platform::fileExists(name + extension)) {  // not removed since
