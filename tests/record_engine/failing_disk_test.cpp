@@ -291,27 +291,28 @@ TEST(FailingDiskAtFirst, RecoveryIsDoneAgain) {
     }
   }
   for (const Failure& failure : failures) {
-    for (std::uint64_t i = 2, calls = 1; i / 2 <= calls; ++i) {
-      const std::uint64_t call = i / 2;
-      const bool opens = i % 2 == 0;
-      SCOPED_TRACE(std::string(failure.name) + ", call " + std::to_string(call));
-      test::putFile(path, before);
-      IDX_FILE other;
-      ASSERT_EQ(IDX_Open(other, path, 'S', 2, itemKeys), Status::ok);
-      test::putFile(path, image.afterKill());
-      TestDisk disk;
-      disk.failAt(call, failure.error, failure.transferred, failure.lasts != Failure::once);
-      std::uint32_t count = 0;
-      IDX_FILE opening;
-      const Status status =
-          opens ? IDX_Open(opening, path, 'S', 2, itemKeys) : IDX_GetRecordCount(other, count);
-      calls = std::max(calls, disk.calls());
-      EXPECT_EQ(status == Status::ok, disk.calls() < call);
-      disk.failAt(0);
-      State found;
-      std::string fault;
-      EXPECT_EQ(readAll(other, fault), state);
-      EXPECT_EQ(fault, "");
+    for (const bool opens : {false, true}) {
+      bool isReached = true;
+      for (std::uint64_t call = 1; isReached; ++call) {
+        SCOPED_TRACE(std::string(failure.name) + ", call " + std::to_string(call));
+        test::putFile(path, before);
+        IDX_FILE other;
+        ASSERT_EQ(IDX_Open(other, path, 'S', 2, itemKeys), Status::ok);
+        test::putFile(path, image.afterKill());
+        TestDisk disk;
+        disk.failAt(call, failure.error, failure.transferred, failure.lasts != Failure::once);
+        std::uint32_t count = 0;
+        IDX_FILE opening;
+        const Status status =
+            opens ? IDX_Open(opening, path, 'S', 2, itemKeys) : IDX_GetRecordCount(other, count);
+        isReached = disk.calls() >= call;
+        EXPECT_EQ(status == Status::ok, !isReached);
+        disk.failAt(0);
+        State found;
+        std::string fault;
+        EXPECT_EQ(readAll(other, fault), state);
+        ASSERT_EQ(fault, "");
+      }
     }
   }
 }
