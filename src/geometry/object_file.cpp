@@ -330,8 +330,9 @@ ResultT ObjectFile::add(std::span<const std::byte> content, std::uint32_t& id,
   if (!isOpen() || content.size() > maxObjectSize) {
     return Failed;
   }
+  const unsigned k = sizeClass(content.size());
   std::uint32_t place = 0;
-  if (take(sizeClass(content.size()), place) != 0 || write(place, content, checksum) != 0) {
+  if (take(k, place) != 0 || writePlace(place, k, place, content, checksum) != 0) {
     return Failed;
   }
   id = place;
@@ -365,7 +366,8 @@ ResultT ObjectFile::flush() {
 }
 
 ResultT ObjectFile::finish(std::uint32_t level) {
-  return std::max(level, securityLevel_) >= 2 ? flush() : 0;
+  const ResultT status = writeHeader();
+  return status == 0 && std::max(level, securityLevel_) >= 2 ? flush() : status;
 }
 
 ResultT ObjectFile::store(std::uint32_t& id, std::span<const std::byte> content) {
@@ -402,7 +404,7 @@ ResultT ObjectFile::replace(std::uint32_t id, std::span<const std::byte> content
     // Longer than what reaches the disk in one piece: first the bytes, then the link to them.
     begin();
     std::uint32_t place = 0;
-    if (take(k, place) != 0 || writeHeader() != 0 || writePlace(place, k, id, content) != 0 ||
+    if (take(k, place) != 0 || writePlace(place, k, id, content) != 0 || writeHeader() != 0 ||
         flush() != 0) {
       takeBack();
       return Failed;

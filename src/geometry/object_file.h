@@ -23,10 +23,11 @@
 //    16  the bytes
 //
 // An object's number is its place in units of 64 bytes, so there is no table and opening reads the
-// header alone. Taking a place writes the header first, giving one back writes it last: a killed
-// process costs room, never an object. After a power cut the header may be older than the places
-// or newer; so a place is taken only if its own state says that it is free, and what lies behind
-// the header's end is left alone. A damaged header costs the free room, and counts as marked.
+// header alone. It is written once for many places, after them and before anything names them: a
+// killed process costs room, never an object. The header may then be older than the places, and
+// after a power cut newer, too. So a place is taken only if its own state says that it is free, and
+// what lies behind the header's end is left alone. A damaged header costs the free room, and counts
+// as marked.
 #pragma once
 
 #include <array>
@@ -85,7 +86,7 @@ public:
   GMP::ResultT write(std::uint32_t id, std::span<const std::byte> content,
                      std::uint32_t* checksum = nullptr);
   GMP::ResultT giveBack(std::span<const std::uint32_t> ids);
-  /// Flushes when this level, or the file's own, asks for it.
+  /// Writes the header, and flushes when this level, or the file's own, asks for it.
   GMP::ResultT finish(std::uint32_t level = 0);
   void takeBack();
 

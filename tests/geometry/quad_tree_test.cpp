@@ -452,7 +452,9 @@ TEST(QuadTree, SizeHardlyMatters) {
                                          5.4e6 + random() * 0x1p-32 * width)),
                   0);
       }
+      const Traffic traffic;
       ASSERT_EQ(tree.Store(), 0);
+      EXPECT_LT(traffic.calls, count / 40) << "one for each node and page";
       root = tree.GetID();
     }
     const Traffic traffic;
