@@ -18,6 +18,7 @@ using platform::ByteWriter;
 namespace {
 
 constexpr std::size_t headSize = 8;
+constexpr std::size_t sliceSize = ObjectFile::maxObjectSize - headSize;
 
 std::uint32_t newStamp() {
   std::random_device random;
@@ -25,11 +26,12 @@ std::uint32_t newStamp() {
 }
 
 // The slice in one part, which stays until the next call, and in `id` the part behind it. Empty: it
-// is gone.
+// is gone. All slices but the last are full, so that a circle in a damaged file has an end.
 std::span<const std::byte> readPart(GMP::DataFileC& file, const StoredParts& parts,
-                                    std::uint32_t& id) {
+                                    std::size_t offset, std::uint32_t& id) {
   std::span<const std::byte> content;
-  if (ObjectFile::of(file).read(id, content) != 0 || content.size() <= headSize) {
+  if (ObjectFile::of(file).read(id, content) != 0 ||
+      content.size() != headSize + std::min(parts.size - offset, sliceSize)) {
     return {};
   }
   ByteReader reader(content);
@@ -45,7 +47,6 @@ GMP::ResultT storeParts(GMP::DataFileC* file, std::span<const std::byte> content
   if (!file || content.empty() || content.size() > std::numeric_limits<std::uint32_t>::max()) {
     return GMP::Failed;
   }
-  constexpr std::size_t sliceSize = ObjectFile::maxObjectSize - headSize;
   ObjectFile& objects = ObjectFile::of(*file);
   StoredParts stored{0, newStamp(), static_cast<std::uint32_t>(content.size())};
   std::array<std::byte, ObjectFile::maxObjectSize> part;
@@ -79,8 +80,8 @@ GMP::ResultT loadParts(GMP::DataFileC* file, const StoredParts& parts,
   }
   std::vector<std::byte> loaded;
   for (std::uint32_t id = parts.first; id != 0;) {
-    const auto slice = readPart(*file, parts, id);
-    if (slice.empty() || slice.size() > parts.size - loaded.size()) {
+    const auto slice = readPart(*file, parts, loaded.size(), id);
+    if (slice.empty()) {
       return GMP::Failed;
     }
     loaded.insert(loaded.end(), slice.begin(), slice.end());
@@ -101,9 +102,9 @@ GMP::ResultT removeParts(GMP::DataFileC* file, StoredParts& parts) {
   }
   std::vector<std::uint32_t> found;
   std::size_t size = 0;
-  for (std::uint32_t id = parts.first; id != 0 && size < parts.size;) {
+  for (std::uint32_t id = parts.first; id != 0;) {
     const std::uint32_t part = id;
-    const auto slice = readPart(*file, parts, id);
+    const auto slice = readPart(*file, parts, size, id);
     if (slice.empty()) {
       break;
     }

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "geometry/parts.h"
 #include "support/disk.h"
 #include "support/process.h"
 
@@ -129,6 +130,23 @@ TEST(SegmentParts, NeedAnOpenFile) {
   ASSERT_EQ(file->Open((testDirectory() + "parts_closed").c_str()), 0);
   EXPECT_EQ(loaded.SetSegmentsPartManager(&manager), 0);
   EXPECT_EQ(loaded.GetSegmentCount(), 10u);
+}
+
+// In a damaged file a part may name itself, and the size be anything.
+TEST(SegmentParts, ACircleEnds) {
+  const auto file = newFile("circle");
+  DataObjectC part;
+  part.SetDataFile(file.get());
+  std::array<std::uint32_t, 20> content = {7};  // the stamp, the next part
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_EQ(part.Write(content.data(), sizeof content), 0);
+    ASSERT_EQ(part.Store(), 0);
+    content[1] = part.GetID();
+  }
+  geometry::StoredParts parts = {part.GetID(), 7, 0xFFFFFFFF};
+  std::vector<std::byte> loaded;
+  EXPECT_EQ(geometry::loadParts(file.get(), parts, loaded), Failed);
+  EXPECT_EQ(geometry::removeParts(file.get(), parts), 0);
 }
 
 TEST(TerrainModel, IsKeptInTheFile) {
