@@ -114,6 +114,18 @@ TEST_F(Points, TheFirstCoordinateJoinsItsPoint) {
   EXPECT_EQ(addCoordinate(whole.coord), other);
 }
 
+// Also in a job with lines, whose corners may have waited for it.
+TEST_F(Points, TheCoordinateAddedLastIsTheCurrentOne) {
+  addFeature("line");
+  const std::uint32_t point = addInfo("P");
+  addCoordinate(coordinate(point, '#'));
+  const std::uint32_t last = addCoordinate(coordinate(point, '#'));
+  KV7_COORD current;
+  KV7_ITERATORSTATE state;
+  EXPECT_EQ(KV7_Read(job, current, state, Current, 0), KV7_OK);
+  EXPECT_EQ(current.PntNum, last);
+}
+
 TEST_F(Points, RefusesWhatDoesNotFit) {
   const auto addStatus = [&](const std::string& id) {
     KV7_PNTINFO point = info(id);

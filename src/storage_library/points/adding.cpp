@@ -172,14 +172,14 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
     return status;
   }
   coord.PntNum = point.info.APntNum = number;
+  if (!joins) {
+    offerAnchor(job, coord);
+  }
   point.coord = coord;
   status = record.takeFrom(&point);
   if (status == Status::ok) {
     job.file(pointFile).currentRecord = number;
     status = joins ? KV7_RewriteCurrent(job, record) : KV7_InsertCurrent(job, record);
-  }
-  if (status == Status::ok && !joins) {
-    offerAnchor(job, coord);
   }
   return status == Status::ok ? countNew(job, coord) : status;
 }
