@@ -9,11 +9,11 @@
 
 namespace surveyjob::storage {
 
-/// How a search goes on from an entry that may be another class's to one of the class.
+/// Classes of one file can share an index. How a search goes on from another one's entry:
 enum class Walk : std::uint8_t {
-  key,          // over entries with the same key, or those that qualify as well
-  later,        // over all later entries
-  name,         // the name look-up does it
+  key,          // to the next entry of the class that qualifies, too
+  later,        // to the next one of the class, whatever its key
+  name,         // KV7_FindByName does it
   nameAndTime,  // and then over records of the name to that with the modification time
 };
 

@@ -195,16 +195,18 @@ private:
     if (standsOnClass(job_, row_)) {
       return true;
     }
-    const bool staysOnKey = key_.walk == Walk::key && comparison == KV7_COMPTYPE::Equal;
-    if (key_.walk == Walk::key && comparison == KV7_COMPTYPE::LessOrEqual) {
+    if (key_.walk == Walk::later) {
+      comparison = KV7_COMPTYPE::Greater;
+    }
+    if (comparison == KV7_COMPTYPE::LessOrEqual) {
       // Equal ones come before smaller ones.
       if (goToClass(KV7_COMPTYPE::Equal)) {
         return true;
       }
       return find(IDX_COMPARE::less) && goToClass(KV7_COMPTYPE::Less);
     }
-    const IDX_MOVE move =
-        key_.walk == Walk::key ? static_cast<IDX_MOVE>(onwards(comparison)) : IDX_MOVE::next;
+    const bool staysOnKey = comparison == KV7_COMPTYPE::Equal;
+    const auto move = static_cast<IDX_MOVE>(onwards(comparison));
     do {
       if (!isAtEntry(IDX_Step(file_, key_.index, move)) ||
           (staysOnKey && !IDX_StandsOnKey(file_, key_.index, wanted_.bytes))) {
