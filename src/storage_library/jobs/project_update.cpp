@@ -93,18 +93,18 @@ Status KV7_UpdateProject(const KV7_PROJECT& project) {
   if (Status status = KV7_GetProjectList(list); status != Status::ok) {
     return status;
   }
-  const auto listed =
-      std::ranges::find(list->projects, project.projectNumber, &KV7_PROJECT::projectNumber);
-  const bool isListed = listed != list->projects.end();
-  const std::string newName = project.name[0] != 0 || !isListed ? project.name : listed->name;
   if (std::ranges::any_of(list->projects, [&](const KV7_PROJECT& other) {
-        return other.name == newName && other.projectNumber != project.projectNumber;
+        return std::strcmp(other.name, project.name) == 0 &&
+               other.projectNumber != project.projectNumber;
       })) {
     return Status::projectExists;
   }
-  if (!isListed) {
+  const auto listed =
+      std::ranges::find(list->projects, project.projectNumber, &KV7_PROJECT::projectNumber);
+  if (listed == list->projects.end()) {
     return Status::notFound;
   }
+  const std::string newName = project.name[0] != 0 ? project.name : listed->name;
   const OpenJob before = openEntry(directory, *listed);
   const std::string& oldName = before.fileName;
   Job* const job = state.findJob(directory, oldName);
