@@ -151,6 +151,9 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
       !isFlagged(point.info, hasCoordinate) &&
       (coord.PntNum == record.number ||
        (!keepsNumber && !KV7_IsNumberNamed(job, KV7_RECTYPE::Coordinate, record.number)));
+  // Corners of lines wait only where no other coordinate is left.
+  const bool mayBeAwaited =
+      !joins && (!isFlagged(point.info, hasCoordinate) || (point.coord.status & isDeleted) != 0);
   std::uint32_t number = joins ? record.number : coord.PntNum;
   if (joins) {
     point.info.InfFlg |= hasCoordinate;
@@ -172,7 +175,7 @@ Status addCoordinate(Job& job, KV7_COORD& coord, const Measurement& measurement,
     return status;
   }
   coord.PntNum = point.info.APntNum = number;
-  if (!joins) {
+  if (mayBeAwaited) {
     offerAnchor(job, coord);
   }
   point.coord = coord;
