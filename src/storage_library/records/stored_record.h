@@ -49,16 +49,12 @@ private:
   bool borrows_ = false;  // the parts that the structure carries belong to a caller
 };
 
-}  // namespace surveyjob::storage
-
-// ---- Reading
-
-namespace surveyjob::storage {
-
 /// Whether the record on which the class's file stands is one of the class.
 bool standsOnClass(Job& job, const RecordClass& row);
 
 }  // namespace surveyjob::storage
+
+// ---- Reading
 
 /// Reads the record on which the class's file stands. Parts that are not asked for have size 0 and
 /// no memory. noMoreRecords: the file stands on no record; invalidData: it cannot be read.
