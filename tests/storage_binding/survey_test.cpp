@@ -216,6 +216,33 @@ TEST_F(SurveyTest, PointsKeepTheirPositionsWhenOneMoves) {
   transaction.commit();
 }
 
+// The number that a point would have had is the next one's: references that were kept don't go
+// there.
+TEST_F(SurveyTest, PointsKeepTheirNumbersWhenAMoveIsRefused) {
+  d_RefC<AbstractPointC> a, b;
+  inTransaction([&] {
+    a = measure(newPoint(L"A"), 1, 1)->getAbstractPoint();
+    b = measure(newPoint(L"B"), 2, 2)->getAbstractPoint();
+  });
+  EXPECT_EQ(errorOf([&] {
+              inTransaction([&] {
+                find(L"A")->setAbstractPoint(b);
+                d_RefC<AbstractPointC>(b).delete_object();
+              });
+            }),
+            ERR_Reference_Violated);
+  inTransaction([&] { measure(newPoint(L"C"), 3, 3); });
+  inTransaction([&] {
+    find(L"A").delete_object();
+    d_RefC<AbstractPointC>(a).delete_object();
+  });
+  EXPECT_EQ(
+      errorOf([&] {
+        inTransaction([&] { createObject<TechnicalPointC>(&job->database)->setAbstractPoint(a); });
+      }),
+      ERR_Reference_Violated);
+}
+
 // Programs that work with storage.h know more of a position than objects do.
 TEST_F(SurveyTest, PositionsKeepWhatObjectsLack) {
   inTransaction([&] { measure(newPoint(L"A"), 1, 1); });
