@@ -24,6 +24,11 @@ public:
   DomainClassIDEnumT getClassId() const override { return stored_.id; }
   void printDBG(std::ostream& stream) override;
 
+  /// Whoever waits for others may be in their way itself: they exchange their names, one takes the
+  /// place of another one, or they name each other in a circle. The commit writes what is right
+  /// later, or nothing at all.
+  virtual void makeWay(std::uint32_t number) const;
+
 protected:
   /// ERR_Database_Closed, ERR_Database_Read_Only, ERR_No_Transaction: the storage can't be written
   /// now.
@@ -42,10 +47,6 @@ protected:
   /// With a new number. The object gets it when the record is stored: until then nobody writes it
   /// down, not even the object, which may refer to itself.
   std::unique_ptr<RecordC> recordOfNew(d_ObjectC& object);
-  /// Whoever waits for others may be in their way itself: they exchange their names, one takes the
-  /// place of another one, or they name each other in a circle. The commit writes what is right
-  /// later, or nothing at all.
-  virtual void makeWay(std::uint32_t number) const;
   std::shared_ptr<RecordC> findRecord(std::uint32_t number) const;
   /// From the cache, or by its number.
   virtual RecordPtr readRecord(const d_ObjectC::ObjectIdC& id) const;

@@ -105,8 +105,14 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& step
   }
 }
 
-// What refers to others goes before them.
+// What refers to others goes before them. Only set-ups, their stations and their applications do so
+// in a circle, which is opened first.
 void KV7StorageC::deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps) {
+  for (const d_ObjectC::ObjectIdC& id : unit.deleted()) {
+    if (id.hasClassId(ClassTraits<ApplicationC>::id)) {
+      static_cast<KV7ClassMapperC*>(getClassMapper(id.getClassId()))->makeWay(id.getUniqueId());
+    }
+  }
   // One that waits may get another number meanwhile: then the list has it.
   for (auto place = unit.deleted().rbegin(); place != unit.deleted().rend(); ++place) {
     const d_ObjectC::ObjectIdC& id = *place;
