@@ -71,6 +71,8 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   writeObjects(*unit, false, steps);
   deleteRemovedObjects(*unit, steps);
   steps.finish();
+  // The new points have their numbers, and come first again: so observers hear of them.
+  unit->created().sort(isWrittenFirst);
 }
 
 void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {

@@ -11,6 +11,7 @@
 #include "object_layer/catalogue/feature.h"
 #include "object_layer/catalogue/job.h"
 #include "object_layer/catalogue/job_attachment.h"
+#include "object_layer/core/database_event.h"
 #include "object_layer/core/extent.h"
 #include "object_layer/core/generic_result.h"
 #include "object_layer/survey/abstract_point.h"
@@ -178,6 +179,21 @@ TEST_F(SurveyTest, IdsHaveAllCharacters) {
     const TechPointIdRangeFilterC every;
     EXPECT_EQ(positions(&every), " \U0001F332:1");
   });
+}
+
+// Who keeps a list of the points adds a position to one that he knows.
+TEST_F(SurveyTest, ObserversHearOfAPointBeforeItsPositions) {
+  struct Observer : DatabaseObserverI {
+    void notify(const DatabaseEventC* event) override { classes.push_back(event->classId); }
+    std::vector<DomainClassIDEnumT> classes;
+  } observer;
+  job->database.addObserver(&observer);
+  inTransaction([&] {
+    measure(newPoint(L"A"), 1, 1);
+    measure(newPoint(L"B"), 2, 2);
+  });
+  job->database.removeObserver(&observer);
+  EXPECT_EQ(observer.classes, (std::vector<DomainClassIDEnumT>{1, 1, 2, 2}));
 }
 
 // The first position shares its record with the point, which gets another one when that moves.
