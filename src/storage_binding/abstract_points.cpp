@@ -90,7 +90,7 @@ void AbstractPointsC::follow(d_ObjectC& object) const {
   }
 }
 
-void AbstractPointsC::checkAlone(const AbstractPointC& point) {
+bool AbstractPointsC::isAlone(const AbstractPointC& point) {
   if (named_.empty()) {
     for (const UnitOfWorkC::Objects* objects : {&unit_.created(), &unit_.modified()}) {
       for (const d_ObjectC* object : *objects) {
@@ -105,9 +105,7 @@ void AbstractPointsC::checkAlone(const AbstractPointC& point) {
   if (found == named_.end()) {
     raise(ERR_Parent_Without_Child);
   }
-  if (found->second) {
-    raise(ERR_Reference_Violated);
-  }
+  return !found->second;
 }
 
 void AbstractPointsC::renumber(std::uint32_t from, std::uint32_t to) {

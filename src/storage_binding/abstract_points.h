@@ -31,10 +31,10 @@ public:
   AbstractPointsC(const AbstractPointsC&) = delete;
   AbstractPointsC& operator=(const AbstractPointsC&) = delete;
 
-  /// Whether a new point that has no number yet is to get a record of its own, for the changed
-  /// positions that refer to it. ERR_Parent_Without_Child when there are none,
-  /// ERR_Reference_Violated while a new one waits that will bring it along.
-  void checkAlone(const AbstractPointC& point);
+  /// Whether only changed positions refer to a new point that has no number yet: then it gets a
+  /// record of its own. A new position that waits will bring it along. ERR_Parent_Without_Child
+  /// when there are none.
+  bool isAlone(const AbstractPointC& point);
   /// A point has another number from now on.
   void renumber(std::uint32_t from, std::uint32_t to);
 

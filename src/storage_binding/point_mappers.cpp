@@ -38,8 +38,8 @@ surveyjob::storage::Measurement unsavedOf(const TechnicalPointC& point) {
 
 void KV7AbstractPointMapperC::insertObject(d_ObjectC* object) {
   checkWritable(object, false);
-  if (object->getObjectId().getUniqueId() == 0) {
-    storage_.getAbstractPoints().checkAlone(static_cast<const AbstractPointC&>(*object));
+  if (object->getObjectId().getUniqueId() == 0 &&
+      storage_.getAbstractPoints().isAlone(static_cast<const AbstractPointC&>(*object))) {
     KV7ClassMapperC::insertObject(object);
   }
 }
