@@ -84,8 +84,8 @@ struct Applications {
     putResult(record.resultSize, record.result, application.peekGenericResult());
   }
 
-  /// Positions name the application, its set-up names their station: all can go when it lets that
-  /// go.
+  /// Its positions name the application, its set-up stands on one of them: without the set-up all
+  /// can go.
   static void makeWay(Structure& record, const char*) { record.Set = 0; }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
