@@ -689,11 +689,21 @@ TEST_F(LockedGeometry, CornersWaitForAPositionAndGoAlongWithIt) {
   better.APntNum = number('A');
   ASSERT_EQ(KV7_Add(job, better, nullptr, nullptr), KV7_OK);
   expectLine("G-B");
-  better.APntNum = number('F');
-  ASSERT_EQ(KV7_Update(job, better, nullptr, nullptr), KV7_OK);
-  KV7_COORD there{.PntNum = number('F')};
-  ASSERT_EQ(KV7_DelByKey(job, there), KV7_OK);
+  const auto moveTo = [&](KV7_COORD& coord, char point) {  // and leave it alone there
+    coord.APntNum = number(point);
+    EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+    KV7_COORD there{.PntNum = number(point)};
+    EXPECT_EQ(KV7_DelByKey(job, there), KV7_OK);
+  };
+  moveTo(better, 'F');
   expectLine("G-B");
+  ASSERT_EQ(KV7_DelByKey(job, better), KV7_OK);
+  KV7_COORD next = coordinateOf('E', 0);  // not a new one, but it has come from elsewhere
+  next.PntNum = number('E');
+  next.APntNum = number('F');
+  ASSERT_EQ(KV7_Update(job, next, nullptr, nullptr), KV7_OK);
+  moveTo(next, 'H');
+  expectLine("E-B");
 }
 
 TEST_F(LockedGeometry, ALineThatIsSavedWhileItCannotFollowKeepsItsShapeLater) {

@@ -18,7 +18,8 @@ std::uint32_t presentAnchor(Job& job, std::uint32_t anchor);
 
 /// Corners leave a coordinate that was deleted at this point.
 void leaveAnchor(Job& job, std::uint32_t coordinate, std::uint32_t point);
-/// Corners that wait at the point of a new coordinate, which has no other one left, take this.
+/// Corners that wait at the point of a coordinate, which has no other one, take this: when it is
+/// new, and when it leaves for another point.
 void offerAnchor(Job& job, const KV7_COORD& coordinate);
 
 /// Those who know features fill this in at the start: called at the end of a call, it moves the

@@ -290,8 +290,13 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (status == Status::ok) {
     status = countAgain(job, before.coord, coord);
   }
-  if (status == Status::ok && (~before.coord.status & coord.status & isDeleted) != 0) {
-    leaveAnchor(job, number, coord.APntNum);
+  if (status == Status::ok && (before.coord.status & isDeleted) == 0) {
+    if (moves && !leavesHome) {
+      offerAnchor(job, before.coord);
+    }
+    if ((coord.status & isDeleted) != 0) {
+      leaveAnchor(job, number, coord.APntNum);
+    }
   }
   return status;
 }
