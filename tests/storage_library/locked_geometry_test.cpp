@@ -810,13 +810,14 @@ TEST_F(LockedGeometry, ALineIsCopiedByTheCommitThatReplacesItsPosition) {
   EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(copy)))), "A-D");
 }
 
-TEST_F(LockedGeometry, ManyPointsAreCorrectedWithoutReadingAllLinesForEach) {
+TEST_F(LockedGeometry, ManyPointsAndLinesAreCorrectedWithoutReadingAllLinesForEach) {
   ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
   draw(*line, "A-B B-C");
   const std::clock_t start = std::clock();
+  KV7_FEATURE edited;
   for (int i = 0; i < 1'000; ++i) {
-    addFeature(std::to_string(i), line.get(), 4);
+    edited = read(addFeature(std::to_string(i), line.get(), 4));
   }
   const std::clock_t drawn = std::clock();
   for (int i = 0; i < 200; ++i) {
@@ -824,6 +825,9 @@ TEST_F(LockedGeometry, ManyPointsAreCorrectedWithoutReadingAllLinesForEach) {
     coord.PntNum = addPoint(std::to_string(i));
     coord.APntNum = number('Z');
     EXPECT_EQ(KV7_Update(job, coord, nullptr, nullptr), KV7_OK);
+    EXPECT_EQ(KV7_DelByKey(job, coord), KV7_OK);
+    edited.FeaTy = static_cast<std::uint8_t>(i);
+    EXPECT_EQ(KV7_Update(job, edited, 0), KV7_OK);
   }
   EXPECT_LT(std::clock() - drawn, 5 * (drawn - start));
 }

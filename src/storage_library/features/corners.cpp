@@ -44,6 +44,17 @@ Corners takeCorners(Job& job) {
 
 }  // namespace
 
+void noteCorners(Job& job, std::uint64_t markBefore, const KV7_FEATUREDATA& feature,
+                 const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
+  Corners& corners = job.memory<Corners>();
+  if (corners.changeMark == markBefore && geometry && (feature.status & isLocked) != 0) {
+    (void)withIds(geometry, [&](const GMP::VertexC& vertex) {
+      corners.features.emplace(vertex.GetID(), feature.key);
+    });
+    corners.changeMark = IDX_GetChangeMark(job.file(featureFile));
+  }
+}
+
 // Each figure is written once, however many of its corners get other anchors.
 Status moveToPresentAnchors(Job& job, const std::set<std::uint32_t>& former) {
   if (!succeeded(job.open(featureFile))) {

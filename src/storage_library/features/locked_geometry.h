@@ -32,6 +32,10 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
 /// from this or another line, where it names the main coordinate of the moment.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
+/// After a feature was written with this geometry: who has read all lines need not do so again. The
+/// mark is that of their file before.
+void noteCorners(Job& job, std::uint64_t markBefore, const KV7_FEATUREDATA& feature,
+                 const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
 /// See moveCorners.
 Status moveToPresentAnchors(Job& job, const std::set<std::uint32_t>& former);
 

@@ -105,6 +105,7 @@ Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   if (status != Status::ok) {
     return status;
   }
+  const std::uint64_t markBefore = IDX_GetChangeMark(job.file(row));
   record = StoredRecord(row);
   record.number = feature.key;
   MapPlace place(geometry.get(), feature.key);
@@ -124,6 +125,7 @@ Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   if (status == Status::ok) {
     feature.key = record.number;
     parts.setFeature(record.number);
+    noteCorners(job, markBefore, feature, geometry);
   }
   return status;
 }
@@ -163,11 +165,13 @@ Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   if (status == Status::ok) {
     status = fill(record, feature, stream);
   }
+  const std::uint64_t markBefore = IDX_GetChangeMark(job.file(row));
   if (status == Status::ok) {
     job.file(row).currentRecord = feature.key;
     status = KV7_RewriteCurrent(job, record);
   }
   if (status == Status::ok) {
+    noteCorners(job, markBefore, feature, geometry);
     parts.setFeature(feature.key);
     old.parts.removeAfterwards(job);
   }
