@@ -127,7 +127,8 @@ private:
 
   std::uint32_t getNextPrimaryKey(DomainClassIDEnumT classId) const;
   void dropFrame();
-  void writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps);
+  /// `isDrawn`: lines, and the classes behind them; else those before.
+  void writeObjects(UnitOfWorkC& unit, bool isNew, bool isDrawn, CommitStepsC& steps);
   void deleteRemovedObjects(UnitOfWorkC& unit, CommitStepsC& steps);
 
   void fillDatabaseInfo(const KV7_PROJECT& project, DatabaseInfoC& info) const;

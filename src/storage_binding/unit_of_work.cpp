@@ -1,9 +1,11 @@
-// What a commit writes: the new objects, then the changed ones, then it deletes. What is in each
-// other's way waits. All of it stands in the frame of its job, which decides at the end.
+// What a commit writes: the new objects, then the changed ones, then it deletes. Only new lines
+// come behind changed points, since they go through them. What is in each other's way waits. All of
+// it stands in the frame of its job, which decides at the end.
 #include "object_layer/core/unit_of_work.h"
 
 #include <array>
 
+#include "object_layer/catalogue/feature.h"
 #include "object_layer/core/raise.h"
 #include "object_layer/survey/technical_point.h"
 #include "storage_binding/abstract_points.h"
@@ -67,21 +69,28 @@ void KV7StorageC::commitUnitOfWork(UnitOfWorkC* unit, bool) {
   });
   AbstractPointsC points(*this, *unit);
   CommitStepsC steps;
-  writeObjects(*unit, true, steps);
-  writeObjects(*unit, false, steps);
+  for (const bool isDrawn : {false, true}) {
+    writeObjects(*unit, true, isDrawn, steps);
+    writeObjects(*unit, false, isDrawn, steps);
+  }
   deleteRemovedObjects(*unit, steps);
   steps.finish();
   // The new points have their numbers, and come first again: so observers hear of them.
   unit->created().sort(isWrittenFirst);
 }
 
-void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, CommitStepsC& steps) {
+void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, bool isDrawn, CommitStepsC& steps) {
   const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
   ClassMapperI* mapper = nullptr;
   const StoredClassT* stored = nullptr;
+  const WriteOrder& order = getClassWriteOrder();
+  const std::uint32_t firstDrawn = order.at(ClassTraits<FeatureC>::id);
   for (auto place = objects.begin(); place != objects.end();) {
     d_ObjectC* const object = *place++;  // it may leave the list
     const DomainClassIDEnumT classId = object->getObjectId().getClassId();
+    if ((order.at(classId) >= firstDrawn) != isDrawn) {
+      continue;
+    }
     if (!mapper || mapper->getClassId() != classId) {
       mapper = getClassMapper(classId);
       stored = storedClass(classId);

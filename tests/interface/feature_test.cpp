@@ -674,6 +674,36 @@ TEST_F(StoredFeatures, KeepTheirShapeWhenAllIdsAreCorrected) {
   EXPECT_LT(std::filesystem::file_size(directory + "JOB.X24"), 1'000'000U);  // written once
 }
 
+// A post was measured under the id of the last one.
+TEST_F(StoredFeatures, GoThroughThePointsThatTheirCommitHasCorrected) {
+  DbTechnicalPointRefC posts[2];
+  commit([&] {
+    posts[0] = addPoint(job->database, L"Post 7");
+    posts[1] = DbTechnicalPointC::CreateTechnicalPoint(&job->database);
+    posts[1]->SetAbstractPoint(posts[0]->GetAbstractPoint());
+    place(*posts[0].Ptr(), 7, 0);
+    place(*posts[1].Ptr(), 8, 0);
+  });
+  DbFeatureRefC fence;
+  commit([&] {
+    const DbAbstractPointRefC right = DbAbstractPointC::CreateAbstractPoint(&job->database);
+    right->SetPointId(L"Post 8");
+    posts[1]->SetAbstractPoint(right);
+    fence = DbFeatureC::CreateFeature(&job->database);
+    fence->SetFeatureId(L"Fence");
+    fence->SetGeometry(joined<GMP::Polyline2DC>(
+        {at(7, 0, posts[0]->GetUniqueId()), at(8, 0, posts[1]->GetUniqueId())}));
+    fence->ModifyStatus(0x4, 0);
+  });
+  commit([&] {
+    const auto line = fence->GetGeometry();
+    GMP::RefCountPtrC<GMP::SegmentC> part;
+    dynamic_cast<const GMP::Polyline2DC&>(*line).GetSegment(0, part);
+    EXPECT_EQ(part->GetFromPoint()->GetVertex().GetX(), 7);
+    EXPECT_EQ(part->GetToPoint()->GetVertex().GetX(), 8);
+  });
+}
+
 // Results go from one owner to another, and everybody may go in any order.
 TEST_F(StoredFeatures, OwnTheirResults) {
   const auto give = [](auto& owner, auto set, auto get, auto peek) {
