@@ -1,7 +1,8 @@
 // Each corner of a line or area that is locked to survey points has an anchor: the coordinate that
 // was measured last at its point when it was drawn. It goes with that coordinate to whatever point
 // this is given, so it needs no change when ids are corrected. Only when its anchor is deleted it
-// gets another one, from the same point.
+// gets another one, from the same point, or waits there for the next. In older jobs some wait where
+// there is one.
 #pragma once
 
 #include <cstdint>
