@@ -1,10 +1,12 @@
 // Lines, areas and groups that follow their survey points: what becomes of each kind of segment
 // when points have moved, lost their position or are gone.
+#include <bit>
 #include <ctime>
 #include <filesystem>
 
 #include "storage_library/feature_support.h"
 #include "storage_library/jobs/call.h"
+#include "support/disk.h"
 
 namespace surveyjob::test {
 namespace {
@@ -704,6 +706,34 @@ TEST_F(LockedGeometry, CornersWaitForAPositionAndGoAlongWithIt) {
   ASSERT_EQ(KV7_Update(job, next, nullptr, nullptr), KV7_OK);
   moveTo(next, 'H');
   expectLine("E-B");
+}
+
+// In a job with lines, too.
+TEST_F(LockedGeometry, APointIsMeasuredAgainBesideADamagedPosition) {
+  constexpr double unique = 12345.678;
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "B-C");
+  addFeature("line", line.get(), 4);
+  insert(job, KV7_RECTYPE::ZntMeasurement, KV7_ZNT_MEASUREMENT{.ReTPN = number('A')});
+  KV7_COORD damaged = coordinateOf('A', 0);
+  KV7_COORD sound = damaged;
+  damaged.X = unique;
+  damaged.APntNum = sound.APntNum = number('A');
+  ASSERT_EQ(KV7_Add(job, damaged, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_Add(job, sound, nullptr, nullptr), KV7_OK);
+  KV7_COORD first{.PntNum = number('A')};
+  ASSERT_EQ(KV7_DelByKey(job, first), KV7_OK);
+  ASSERT_EQ(KV7_Close(job), KV7_OK);
+  Bytes bytes = getFile(directory + "Job.X01");
+  const auto place = std::ranges::search(bytes, std::bit_cast<std::array<char, 8>>(unique));
+  ASSERT_FALSE(place.empty());
+  place.front() ^= 1;
+  putFile(directory + "Job.X01", bytes);
+  const short handle = open("Job");
+  KV7_COORD again = coordinateOf('A', 0);
+  again.APntNum = number('A');
+  EXPECT_EQ(KV7_Add(handle, again, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(KV7_DelByKey(handle, sound), KV7_OK);
 }
 
 TEST_F(LockedGeometry, ALineThatIsSavedWhileItCannotFollowKeepsItsShapeLater) {

@@ -50,11 +50,21 @@ bool isLive(const KV7_COORD& coordinate) {
   return (coordinate.status & isDeleted) == 0;
 }
 
+/// Also where one can't be read: nobody is kept from measuring for the sake of a line.
+bool hasAny(Job& job, std::uint32_t point,
+            const std::function<bool(const KV7_COORD& coord)>& counts) {
+  try {
+    return hasCoordinates(job, point, counts);
+  } catch (const ReadFailure&) {
+    return true;
+  }
+}
+
 }  // namespace
 
 std::uint32_t anchorAt(Job& job, std::uint32_t point) {
   std::tuple<bool, double, std::uint32_t> last;  // whether it was measured, when, and its number
-  (void)hasCoordinates(job, point, [&](const KV7_COORD& each) {
+  (void)hasAny(job, point, [&](const KV7_COORD& each) {
     const std::tuple found = {mayRepeat(each.coordinateClass), each.Time, each.PntNum};
     if (isLive(each) && (std::get<2>(last) == 0 || last < found)) {
       last = found;
@@ -90,7 +100,7 @@ void offerAnchor(Job& job, const KV7_COORD& coordinate) {
     waiting.push_back(each.PntNum);
     return each.PntNum != coordinate.PntNum && isLive(each);
   };
-  if (hasCoordinates(job, coordinate.APntNum, isOther)) {
+  if (hasAny(job, coordinate.APntNum, isOther)) {
     return;
   }
   for (const std::uint32_t each : waiting) {
