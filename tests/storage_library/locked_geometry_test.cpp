@@ -708,7 +708,7 @@ TEST_F(LockedGeometry, CornersWaitForAPositionAndGoAlongWithIt) {
   expectLine("E-B");
 }
 
-// In a job with lines, too.
+// In a job with lines, too, whatever has become of these.
 TEST_F(LockedGeometry, APointIsMeasuredAgainBesideADamagedPosition) {
   constexpr double unique = 12345.678;
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
@@ -729,6 +729,9 @@ TEST_F(LockedGeometry, APointIsMeasuredAgainBesideADamagedPosition) {
   ASSERT_FALSE(place.empty());
   place.front() ^= 1;
   putFile(directory + "Job.X01", bytes);
+  bytes = getFile(directory + "Job.X16");
+  std::fill(bytes.begin() + 1024, bytes.end(), 'x');
+  putFile(directory + "Job.X16", bytes);
   const short handle = open("Job");
   KV7_COORD again = coordinateOf('A', 0);
   again.APntNum = number('A');

@@ -27,7 +27,7 @@ Corners takeCorners(Job& job) {
     return corners;
   }
   corners = {};
-  for (auto step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first); isAtEntry(step);
+  for (auto step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::first); succeeded(step);
        step = IDX_Step(file, IDX_RECORDS, IDX_MOVE::next)) {
     StoredRecord record;
     StoredGeometry stored;
