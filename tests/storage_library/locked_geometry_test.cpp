@@ -574,9 +574,11 @@ TEST_F(LockedGeometry, CornersGoAlongWithTheirPosition) {
   expectEndAt(early, 0);
   expectEndAt(late, shift);
   const KV7_COORD third = measureAgain(2 * shift);
+  const KV7_COORD fourth = measureAgain(3 * shift);
   KV7_COORD first{.PntNum = number('A')};
   ASSERT_EQ(KV7_DelByKey(job, first), KV7_OK);
-  expectEndAt(early, 2 * shift);
+  correct(fourth);
+  expectEndAt(early, 2 * shift);  // what was measured in its place stays
   correct(third);
   expectEndAt(early, shift);  // the first one there
 }

@@ -62,17 +62,20 @@ bool hasAny(Job& job, std::uint32_t point,
 
 }  // namespace
 
-std::uint32_t anchorAt(Job& job, std::uint32_t point) {
-  std::tuple<bool, double, std::uint32_t> last;  // whether it was measured, when, and its number
+std::uint32_t anchorAt(Job& job, std::uint32_t point, const KV7_COORD* deleted) {
+  const auto measured = [](const KV7_COORD& each) {  // whether it was, when, and its number
+    return std::tuple(mayRepeat(each.coordinateClass), each.Time, each.PntNum);
+  };
+  std::set<std::tuple<bool, double, std::uint32_t>> all;
   (void)hasAny(job, point, [&](const KV7_COORD& each) {
-    const std::tuple found = {mayRepeat(each.coordinateClass), each.Time, each.PntNum};
-    if (isLive(each) && (std::get<2>(last) == 0 || last < found)) {
-      last = found;
+    if (isLive(each)) {
+      all.insert(measured(each));
     }
     return false;  // look at all of them
   });
-  if (std::get<2>(last) != 0) {
-    return std::get<2>(last);
+  if (!all.empty()) {
+    const auto next = deleted ? all.upper_bound(measured(*deleted)) : all.end();
+    return std::get<2>(next != all.end() ? *next : *all.rbegin());
   }
   StoredRecord record;
   if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::PointInfo, point, record))) {
@@ -82,12 +85,13 @@ std::uint32_t anchorAt(Job& job, std::uint32_t point) {
   return point;
 }
 
-void leaveAnchor(Job& job, std::uint32_t coordinate, std::uint32_t point) {
+void leaveAnchor(Job& job, const KV7_COORD& deleted) {
   if (!hasLines(job)) {
     return;
   }
-  if (const std::uint32_t other = anchorAt(job, point); other != coordinate) {
-    replace(job, coordinate, other);
+  const std::uint32_t other = anchorAt(job, deleted.APntNum, &deleted);
+  if (other != deleted.PntNum) {
+    replace(job, deleted.PntNum, other);
   }
 }
 

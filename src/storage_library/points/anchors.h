@@ -12,13 +12,14 @@
 
 namespace surveyjob::storage {
 
-/// For a new corner at this point: a coordinate, or the point itself while it has none.
-std::uint32_t anchorAt(Job& job, std::uint32_t point);
+/// For a new corner at this point: a coordinate, or the point itself while it has none. For one
+/// that has lost its anchor what was measured next, most likely in place of that.
+std::uint32_t anchorAt(Job& job, std::uint32_t point, const KV7_COORD* deleted = nullptr);
 /// The present one of a corner that had this one when it was read.
 std::uint32_t presentAnchor(Job& job, std::uint32_t anchor);
 
-/// Corners leave a coordinate that was deleted at this point.
-void leaveAnchor(Job& job, std::uint32_t coordinate, std::uint32_t point);
+/// Corners leave a coordinate that was deleted.
+void leaveAnchor(Job& job, const KV7_COORD& deleted);
 /// Corners that wait at the point of a coordinate, which has no other one, take this: when it is
 /// new, and when it leaves for another point.
 void offerAnchor(Job& job, const KV7_COORD& coordinate);

@@ -72,7 +72,7 @@ Status deleteCoordinate(Job& job, KV7_COORD& coord) {
     status = countInSession(job, stored.coord, -1);
   }
   if (status == Status::ok) {
-    leaveAnchor(job, record.number, stored.coord.APntNum);
+    leaveAnchor(job, stored.coord);
   }
   return status;
 }

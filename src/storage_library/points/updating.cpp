@@ -295,7 +295,7 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
       offerAnchor(job, before.coord);
     }
     if ((coord.status & isDeleted) != 0) {
-      leaveAnchor(job, number, coord.APntNum);
+      leaveAnchor(job, coord);
     }
   }
   return status;
