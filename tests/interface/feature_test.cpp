@@ -748,6 +748,51 @@ TEST_F(StoredFeatures, OwnTheirResults) {
   EXPECT_STREQ(relation.PeekGenericResult()->GetResultType(), "large");
 }
 
+// The third post is measured under the id of the second one. The program keeps the fence and sets
+// it anew with each post.
+TEST_F(StoredFeatures, HaveAllTheirCornersWhenOneIdIsCorrected) {
+  std::vector<DbTechnicalPointRefC> posts;
+  std::vector<GMP::Point3DC> vertices;
+  DbFeatureRefC fence;
+  for (int i = 0; i < 5; ++i) {
+    commit([&] {
+      const DbTechnicalPointRefC post =
+          i == 2 ? DbTechnicalPointC::CreateTechnicalPoint(&job->database)
+                 : addPoint(job->database, L"P" + std::to_wstring(i));
+      if (i == 2) {
+        post->SetAbstractPoint(posts[1]->GetAbstractPoint());
+      }
+      place(*post.Ptr(), i, 0);
+      posts.push_back(post);
+    });
+    commit([&] {
+      vertices.push_back(at(i, 0, posts.back()->GetAbstractPoint()->GetUniqueId()));
+      if (i == 1) {
+        fence = DbFeatureC::CreateFeature(&job->database);
+        fence->SetFeatureId(L"Fence");
+        fence->ModifyStatus(0x4, 0);
+      }
+      if (i > 0) {
+        fence->SetGeometry(joined<GMP::Polyline2DC>(vertices));
+      }
+    });
+  }
+  commit([&] {
+    const DbAbstractPointRefC right = DbAbstractPointC::CreateAbstractPoint(&job->database);
+    right->SetPointId(L"Right");
+    posts[2]->SetAbstractPoint(right);
+  });
+  commit([&] {
+    const auto geometry = fence->GetGeometry();
+    const auto& line = dynamic_cast<const GMP::Polyline2DC&>(*geometry);
+    for (int i = 1; i < 5; ++i) {
+      GMP::RefCountPtrC<GMP::SegmentC> segment;
+      line.GetSegment(static_cast<std::uint32_t>(i - 1), segment);
+      EXPECT_EQ(segment->GetToPoint()->GetVertex().GetX(), i);
+    }
+  });
+}
+
 // Lines of any length have room in another file, a group of points stays in the record.
 TEST_F(StoredFeatures, SayThatAGroupIsTooLarge) {
   const auto store = [&](std::size_t count) {

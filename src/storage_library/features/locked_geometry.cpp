@@ -6,6 +6,8 @@
 
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/points/anchors.h"
+#include "storage_library/points/point_record.h"
+#include "storage_library/records/reading.h"
 
 namespace surveyjob::storage {
 
@@ -16,6 +18,13 @@ constexpr int centre = 1;
 Vertex madeVertex(Vertex vertex) {
   made(vertex.get());
   return vertex;
+}
+
+/// Whether a point has this coordinate, and it was not deleted.
+bool isCoordinateOf(Job& job, std::uint32_t number, std::uint32_t point) {
+  StoredRecord record;
+  return number != 0 && succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, number, record)) &&
+         dataOf(record).coord.APntNum == point && (dataOf(record).coord.status & isDeleted) == 0;
 }
 
 void changeVertices(GMP::Point3DC& point, const geometry::Access::ChangeVertex& change) {
@@ -199,11 +208,23 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
 }
 
 GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
-    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
+    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
+    const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored) {
+  std::vector<std::uint32_t> anchors;
+  if (stored) {
+    (void)withIds(stored, [&](const GMP::VertexC& vertex) { anchors.push_back(vertex.GetID()); });
+  }
+  const auto anchorOf = [&](const GMP::VertexC& vertex, std::uint32_t former) {
+    if (geometry::Access::follows(vertex)) {
+      return presentAnchor(job, geometry::Access::storedId(vertex));
+    }
+    return isCoordinateOf(job, former, vertex.GetID()) ? former : anchorAt(job, vertex.GetID());
+  };
+  std::size_t corner = 0;
   return withIds(geometry, [&](GMP::VertexC& vertex) {
-    vertex.SetID(static_cast<std::int32_t>(
-        geometry::Access::follows(vertex) ? presentAnchor(job, geometry::Access::storedId(vertex))
-                                          : anchorAt(job, vertex.GetID())));
+    const std::uint32_t former = corner < anchors.size() ? anchors[corner] : 0;
+    vertex.SetID(static_cast<std::int32_t>(anchorOf(vertex, former)));
+    ++corner;
   });
 }
 

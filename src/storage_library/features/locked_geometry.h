@@ -29,9 +29,12 @@ Status updateLockedGeometry(Job& job, GMP::RingC& ring);
 GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
                                               const geometry::Access::ChangeVertex& change);
 /// A copy as it is stored: each vertex names its anchor (points/anchors.h), also one that was read
-/// from this or another line, where it names the main coordinate of the moment.
+/// from this or another line, where it names the main coordinate of the moment. Who draws a line
+/// anew to go on with it does not draw its first corners again: they have the anchors of the stored
+/// one, which may be null.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
-    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry);
+    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
+    const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored);
 /// After a feature was written with this geometry: who has read all lines need not do so again. The
 /// mark is that of their file before.
 void noteCorners(Job& job, std::uint64_t markBefore, const KV7_FEATUREDATA& feature,

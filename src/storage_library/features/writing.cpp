@@ -46,9 +46,9 @@ Status takeGeometry(KV7_FEATURE& feature, Geometry& geometry) {
   return status == Status::noMoreRecords ? Status::ok : status;
 }
 
-/// Checks a feature, and then stores its geometry.
-Status checkAndStore(Job& job, KV7_FEATURE& feature, bool mayBePoint, Geometry& geometry,
-                     GeometryParts& parts, Part& stream) {
+/// Checks a feature, and then stores its geometry. `locked` is the one that follows points so far.
+Status checkAndStore(Job& job, KV7_FEATURE& feature, bool mayBePoint, const Geometry& locked,
+                     Geometry& geometry, GeometryParts& parts, Part& stream) {
   Status status = checkId(job, feature);
   if (status == Status::ok) {
     status = checkReferences(job, feature);
@@ -57,7 +57,7 @@ Status checkAndStore(Job& job, KV7_FEATURE& feature, bool mayBePoint, Geometry& 
     status = takeGeometry(feature, geometry);
   }
   if (status == Status::ok && geometry && (feature.status & isLocked) != 0) {
-    geometry = withAnchors(job, geometry);
+    geometry = withAnchors(job, geometry, locked);
   }
   return status == Status::ok ? KV7_StoreFeatureParts(job, geometry, mayBePoint, parts, stream)
                               : status;
@@ -100,7 +100,7 @@ Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   Geometry geometry;
   Stream stream;
   if (status == Status::ok) {
-    status = checkAndStore(job, feature, false, geometry, parts, stream);
+    status = checkAndStore(job, feature, false, nullptr, geometry, parts, stream);
   }
   if (status != Status::ok) {
     return status;
@@ -154,7 +154,9 @@ Status updateFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   const bool isOldKnown = oldStatus == Status::ok || !hadGeometry;
   Geometry geometry;
   Stream stream;
-  status = checkAndStore(job, feature, hadGeometry, geometry, parts, stream);
+  const bool wasLocked = (record.as<FeatureRecord>().data.status & isLocked) != 0;
+  status = checkAndStore(job, feature, hadGeometry, wasLocked ? old.geometry : nullptr, geometry,
+                         parts, stream);
   if (status == Status::ok) {
     const MapPlace from(old.geometry.get(), feature.key);
     const MapPlace to(geometry.get(), feature.key);
