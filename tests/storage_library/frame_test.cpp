@@ -130,6 +130,28 @@ TEST_F(FrameTest, StaysWholeWhenHandlesAreShort) {
   EXPECT_EQ(counts(open("Job")), after);
 }
 
+// Single calls reach the disk together, too: what the second one adds may name a record of the
+// first. In a shared job only the code list waits.
+TEST_F(FrameTest, IsNotNeededToStayWholeAtSecurityLevelLow) {
+  addPoint("first");
+  addCodeDescriptor("first");
+  for (const auto mode : {KV7_OPENMODE::Exclusive, KV7_OPENMODE::Shared}) {
+    const std::string id(1, static_cast<char>(mode));
+    ASSERT_EQ(KV7_Close(job), KV7_OK);
+    ASSERT_EQ(open("Job", mode), job);
+    ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+    addCodeDescriptor(id);
+    addPoint(id);
+    const auto after = counts();
+    ASSERT_EQ(KV7_FreeOneFileHandle(), Status::ok);
+    const std::map<std::string, Bytes> killed = files();
+    ASSERT_EQ(KV7_Close(job), KV7_OK);
+    putFiles(killed);
+    ASSERT_EQ(open("Job"), job);
+    EXPECT_EQ(counts(), after) << id;
+  }
+}
+
 // What was acknowledged is in the joint list, and goes to its places when the disk is well again.
 TEST_F(FrameTest, OutlastsADiskThatFailsForAWhile) {
   int kept = 0;

@@ -160,8 +160,14 @@ Status Call::commit() {
       return status;
     }
   }
+  const auto waitsElsewhere = [&] {
+    return std::ranges::any_of(job_.files_, [&](const IDX_FILE& file) {
+      return IDX_HasWaiting(file) && !hasChanged(static_cast<int>(&file - job_.files_.data()));
+    });
+  };
   // Once a job has a file for joint changes, all go there: going from one way to the other costs.
-  if (!job_.commits_ && changes_.size() + (hasDescriptor_ ? 1 : 0) < 2) {
+  if (!job_.commits_ && changes_.size() + (hasDescriptor_ ? 1 : 0) < 2 &&
+      (canWait || !waitsElsewhere())) {
     return hasDescriptor_ ? KV7_WriteControlFile(job_.controlFile(), job_.project)
                           : writeStatus(changes_[0]->bracket.keep());
   }

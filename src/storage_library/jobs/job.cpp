@@ -404,11 +404,8 @@ Status Job::openForWriting(int number) {
   return showsCommits_ ? Status::cannotWriteFile : result;
 }
 
-// At security level low, changes of several files that belong together reach the disk together.
+// What waits in several files reaches the disk together: one may name records of another.
 Status Job::writeWaiting() {
-  if (!commits_) {
-    return Status::ok;
-  }
   Call call(*this);
   call.mayWait_ = false;
   Status status = Status::ok;
@@ -417,7 +414,8 @@ Status Job::writeWaiting() {
       status = call.change(number);
     }
   }
-  return call.end(status);
+  status = call.end(status);
+  return status == Status::controlFileDenied ? Status::ok : status;  // each file by itself, then
 }
 
 // Whether it is in again, but files are not known any more that were open then.
@@ -496,7 +494,7 @@ Status Job::setSecurityLevel(KV7_SECLEVEL level) {
   // Files in which changes still wait would let later ones wait, too.
   onFailure([this, before = securityLevel] { (void)setSecurityLevel(before); });
   Status result = Status::ok;
-  for (int number = 0; number < fileCount && commits_ && level != KV7_SECLEVEL::Low; ++number) {
+  for (int number = 0; number < fileCount && level != KV7_SECLEVEL::Low; ++number) {
     if (IDX_HasWaiting(files_[number]) && change(number) != Status::ok) {
       result = Status::diskFull;  // it waits on
     }
