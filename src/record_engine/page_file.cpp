@@ -332,9 +332,9 @@ void PageFile::putInPlace(NewestImages joint) {
         found[Header::pageCount] != inFile_[Header::pageCount]) {
       require(put(0, inFile_.bytes, Header::size) && flush(), Status::writeFailed);
     }
-    // A list that was only begun goes when the file is closed.
+    // What was only begun, growth or a list, goes when the file is closed.
     std::uint64_t size = 0;
-    written_ |= mayWrite && ok(file_.size(size)) && size > listPlace(inFile_[Header::pageCount], 0);
+    written_ |= mayWrite && ok(file_.size(size)) && size > pageOffset(inFile_[Header::pageCount]);
   } else if (mayWrite) {
     require(place(images), Status::writeFailed);
   } else {

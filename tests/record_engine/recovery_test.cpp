@@ -371,7 +371,7 @@ TEST(Recovery, ANewFileAppearsWhole) {
   EXPECT_EQ(IDX_Create(file, testDirectory() + "busy", 'E', 1, itemKeys), Status::fileExists);
 }
 
-// What a writer has begun behind the last page does not stay there.
+// What a writer has begun behind the last page, growth or a list, does not stay there.
 TEST(Recovery, ClosedFilesEndWithTheirPages) {
   const std::string path = testDirectory() + "begun";
   State state;
@@ -383,22 +383,30 @@ TEST(Recovery, ClosedFilesEndWithTheirPages) {
   std::vector<DiskEvent> events;
   {
     const TestDisk disk;
-    ASSERT_EQ(IDX_SetCustomHeader(file, "new", 3), Status::ok);
+    const Item item{"new", 0, 0, "", std::string(8'000, 'x')};
+    ASSERT_EQ(insert(file, item), Status::ok);
     events = disk.events();
   }
   ASSERT_EQ(IDX_Close(file), Status::ok);
-  for (DiskEvent& event : events) {
-    if (event.data.size() > 512) {
-      event.data.resize(512);
-      image.apply(event);
+  int begun = 0;
+  for (const DiskEvent& event : events) {
+    DiskEvent part = event;
+    part.data.resize(std::min<std::size_t>(event.data.size(), 512));
+    DiskImage left = image;
+    left.apply(part);
+    if (left.afterKill().size() > closed.size()) {
+      ++begun;
+      putFile(path, left.afterKill());
+      ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
+      ASSERT_EQ(IDX_Close(file), Status::ok);
+      ASSERT_EQ(test::getFile(path), closed);
+    }
+    if (std::string_view(event.data.data(), event.data.size()).starts_with("SJ list")) {
       break;
     }
+    image.apply(event);
   }
-  ASSERT_GT(image.afterKill().size(), closed.size());
-  putFile(path, image.afterKill());
-  ASSERT_EQ(IDX_Open(file, path, 'E', 2, itemKeys), Status::ok);
-  ASSERT_EQ(IDX_Close(file), Status::ok);
-  EXPECT_EQ(test::getFile(path), closed);
+  EXPECT_GT(begun, 1);
 }
 
 // Several processes write in turn, and now and then one closes the file, which removes the lists,
