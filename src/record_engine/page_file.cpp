@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "record_engine/bytes.h"
 #include "record_engine/page_file.h"
 
 namespace surveyjob::engine {
@@ -107,7 +106,6 @@ Status PageFile::write(Header& header, std::vector<Page*>& pages) {
   }
   if (!written) {
     failedList_ = place;
-    failedSum_ = load<std::uint64_t>(list.data() + 8);
     repair();
     return Status::writeFailed;
   }
@@ -240,22 +238,13 @@ void PageFile::repair() noexcept {
   });
 }
 
+// Others may have gone on, or begun to put the failed list in place. Nobody else changes files that
+// have joint lists.
 void PageFile::mend(bool isAlone) {
-  if (isAlone || wasJoint() || !refresh()) {  // nobody else changes files that have joint lists
-    // Another program whose disk has failed may have come no further than its list. Where ours is
-    // struck out already, the disk may still have it.
-    if (!isAlone && failedList_ != 0) {
-      std::uint64_t sum = 0;
-      const FileError error = file_.read(failedList_ + 8, &sum, sizeof sum);
-      require(ok(error) || error == FileError::shortRead, Status::pageFailed);
-      failedList_ = sum == failedSum_ || sum == 0 ? failedList_ : 0;
-    }
-    repair();
-  } else {
-    failedList_ = 0;  // others have gone on, and what stands there is theirs
-    putInPlace();
-    refuses_ = isMarked_ && !setMark(0);
+  if (!isAlone && !wasJoint() && (refresh() || interruptedList())) {
+    failedList_ = 0;
   }
+  repair();
 }
 
 // If the number of pages is damaged, lists must not be written over pages in use or far behind the

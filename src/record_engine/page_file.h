@@ -51,9 +51,10 @@ public:
   /// Makes what went to its places safe. False when it could not be made good either.
   bool flushPlaces() noexcept;
 
-  /// After a failure that could not be repaired all operations are refused until it can.
+  /// After a failure that could not be repaired all operations are refused until it can. In a
+  /// shared file the operation that failed is in doubt then: if its list can be seen, it is done.
   bool refuses() const { return refuses_; }
-  /// Tries that again: the disk may be well by now. Others may have changed the file since.
+  /// Tries that again: the disk may be well by now.
   void mend(bool isAlone);
 
   // ---- What others did
@@ -95,7 +96,6 @@ private:
   bool isMarked_ = false;    // by us, at level 4
   bool refuses_ = false;
   std::uint64_t failedList_ = 0;  // what stands there must not be put in place; 0: nothing does
-  std::uint64_t failedSum_ = 0;   // its checksum
 };
 
 }  // namespace surveyjob::engine

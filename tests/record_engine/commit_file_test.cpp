@@ -113,53 +113,71 @@ TEST(CommitFile, NoOperationIsInOneFileOnly) {
 // A disk that is away for a while, though it got the last thing that it was to flush.
 struct AwayDisk : test::ScopedHook {
   bool isAway = false;
+  bool leaves = false;  // when that was flushed
 
   Verdict before(const platform::FileEvent& event) override {
+    const bool isLast = event.call == FileCall::writeFlushed;
+    if (isLast && leaves) {
+      leaves = false;
+      isAway = true;
+      return {};
+    }
     if (!isAway || event.call == FileCall::read || event.call == FileCall::open) {
       return {};
     }
-    return {platform::FileError::failed, event.call == FileCall::writeFlushed ? event.size : 0};
+    return {platform::FileError::failed, isLast ? event.size : 0};
   }
 };
 
-// A file whose places can't be flushed takes them from the joint file once more: not those of an
-// operation that has failed.
+// A file whose places can't be written or flushed takes them from the joint file once more: not
+// those of an operation that has failed.
 TEST(CommitFile, AFailedOperationIsInNoFile) {
   const std::string paths[] = {testDirectory() + "failed.A", testDirectory() + "failed.B"};
-  Random random(1);
-  States states;
-  IDX_FILE files[2];
-  for (std::size_t i = 0; i < 2; ++i) {
-    ASSERT_TRUE(makeFile(paths[i], 60, random(), states[i]));
-    ASSERT_EQ(IDX_Open(files[i], paths[i], 'E', 2, itemKeys), Status::ok);
-  }
-  AwayDisk disk;
-  IDX_COMMITFILE joint(testDirectory() + "failed.C");
-  const auto change = [&](States& after) {
-    IDX_BRACKET first(files[0]);
-    IDX_BRACKET second(files[1]);
+  for (const char mode : {'E', 'S'}) {
+    SCOPED_TRACE(mode);
+    Random random(1);
+    States states;
+    IDX_FILE files[2];
     for (std::size_t i = 0; i < 2; ++i) {
-      EXPECT_EQ(apply(files[i], addTo(after[i], someItem(random))), Status::ok);
+      ASSERT_TRUE(makeFile(paths[i], 60, random(), states[i]));
+      ASSERT_EQ(IDX_Open(files[i], paths[i], mode, 2, itemKeys), Status::ok);
     }
-    return joint.keep(std::array{&first, &second}, false);
-  };
-  ASSERT_EQ(change(states), Status::ok);
-  disk.isAway = true;
-  States failed = states;
-  ASSERT_EQ(change(failed), Status::writeFailed);
-  joint.settle();
-  disk.isAway = false;
-  std::string fault;
-  for (std::size_t i = 0; i < 2; ++i) {
-    EXPECT_EQ(readAll(files[i], fault), states[i]);
-    ASSERT_EQ(IDX_Close(files[i]), Status::ok);
+    AwayDisk disk;
+    IDX_COMMITFILE joint(testDirectory() + "failed.C");
+    const auto change = [&](States& after) {
+      IDX_BRACKET first(files[0]);
+      IDX_BRACKET second(files[1]);
+      for (std::size_t i = 0; i < 2; ++i) {
+        EXPECT_EQ(apply(files[i], addTo(after[i], someItem(random))), Status::ok);
+      }
+      return joint.keep(std::array{&first, &second}, false);
+    };
+    std::string fault;
+    const auto expectStates = [&] {
+      disk.isAway = false;
+      for (std::size_t i = 0; i < 2; ++i) {
+        EXPECT_EQ(readAll(files[i], fault), states[i]);
+      }
+      EXPECT_EQ(fault, "");
+    };
+    ASSERT_EQ(change(states), Status::ok);
+    disk.leaves = true;
+    ASSERT_EQ(change(states), Status::ok);
+    expectStates();
+    disk.isAway = true;
+    States failed = states;
+    ASSERT_EQ(change(failed), Status::writeFailed);
+    joint.settle();
+    expectStates();
+    for (IDX_FILE& file : files) {
+      ASSERT_EQ(IDX_Close(file), Status::ok);
+    }
+    ASSERT_TRUE(joint.remove());
+    for (std::size_t i = 0; i < 2; ++i) {
+      ASSERT_EQ(IDX_Open(files[i], paths[i], 'E', 2, itemKeys), Status::ok);
+    }
+    expectStates();
   }
-  ASSERT_TRUE(joint.remove());
-  for (std::size_t i = 0; i < 2; ++i) {
-    ASSERT_EQ(IDX_Open(files[i], paths[i], 'E', 2, itemKeys), Status::ok);
-    EXPECT_EQ(readAll(files[i], fault), states[i]);
-  }
-  EXPECT_EQ(fault, "");
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "record_engine/items.h"
 #include "support/disk.h"
@@ -345,6 +346,52 @@ TEST(FailingDiskAtFirst, OthersGoOnMeanwhile) {
   }
   EXPECT_GT(failed, 100 * patience());
   EXPECT_LT(failed, 500 * patience());
+}
+
+// Another program finds the list of an operation that has failed, and its disk fails, too, while it
+// puts that in place.
+TEST(FailingDiskAtFirst, WhatOthersHaveBegunIsFinished) {
+  struct FailsFromList : test::ScopedHook {  // and has the list nevertheless
+    Verdict before(const platform::FileEvent& event) override {
+      if (hasList) {
+        return {FileError::failed};
+      }
+      hasList = event.data && event.size > 8 && std::memcmp(event.data, "SJ list", 7) == 0;
+      return hasList ? Verdict{FileError::failed, event.size} : Verdict{};
+    }
+    bool hasList = false;
+  };
+  const std::string path = testDirectory() + "begun by others";
+  bool isReached = true;
+  for (std::uint64_t call = 1; isReached; ++call) {
+    SCOPED_TRACE("call " + std::to_string(call));
+    State state;
+    ASSERT_TRUE(makeFile(path, 100, 6, state));
+    IDX_FILE files[2];
+    for (IDX_FILE& file : files) {
+      ASSERT_EQ(IDX_Open(file, path, 'S', 2, itemKeys), Status::ok);
+      file.lockNotRequired = true;
+    }
+    const State before = state;
+    Random random(8);
+    {
+      const FailsFromList disk;
+      ASSERT_EQ(apply(files[0], severalOperations(random, state, 60)), Status::writeFailed);
+    }
+    std::string fault;
+    {
+      TestDisk disk;
+      disk.failAt(call, FileError::failed, 0, true);
+      (void)readAll(files[1], fault);
+      isReached = disk.calls() >= call;
+    }
+    fault.clear();
+    const State found = readAll(files[0], fault);
+    ASSERT_EQ(fault, "");
+    ASSERT_TRUE(found == before || found == state);
+    ASSERT_EQ(readAll(files[1], fault), found);
+    ASSERT_EQ(fault, "");
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Levels, FailingDisk, testing::Values(0, 3, 4));
