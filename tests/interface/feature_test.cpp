@@ -749,30 +749,31 @@ TEST_F(StoredFeatures, OwnTheirResults) {
 }
 
 // The third post is measured under the id of the second one. The program keeps the fence and sets
-// it anew with each post.
+// it anew with each post, the last one at its other end.
 TEST_F(StoredFeatures, HaveAllTheirCornersWhenOneIdIsCorrected) {
   std::vector<DbTechnicalPointRefC> posts;
   std::vector<GMP::Point3DC> vertices;
   DbFeatureRefC fence;
-  for (int i = 0; i < 5; ++i) {
+  for (const int i : {1, 2, 3, 4, 0}) {
     commit([&] {
       const DbTechnicalPointRefC post =
-          i == 2 ? DbTechnicalPointC::CreateTechnicalPoint(&job->database)
+          i == 3 ? DbTechnicalPointC::CreateTechnicalPoint(&job->database)
                  : addPoint(job->database, L"P" + std::to_wstring(i));
-      if (i == 2) {
+      if (i == 3) {
         post->SetAbstractPoint(posts[1]->GetAbstractPoint());
       }
       place(*post.Ptr(), i, 0);
       posts.push_back(post);
     });
     commit([&] {
-      vertices.push_back(at(i, 0, posts.back()->GetAbstractPoint()->GetUniqueId()));
-      if (i == 1) {
+      vertices.insert(i == 0 ? vertices.begin() : vertices.end(),
+                      at(i, 0, posts.back()->GetAbstractPoint()->GetUniqueId()));
+      if (i == 2) {
         fence = DbFeatureC::CreateFeature(&job->database);
         fence->SetFeatureId(L"Fence");
         fence->ModifyStatus(0x4, 0);
       }
-      if (i > 0) {
+      if (i != 1) {
         fence->SetGeometry(joined<GMP::Polyline2DC>(vertices));
       }
     });

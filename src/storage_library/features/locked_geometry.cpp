@@ -3,6 +3,7 @@
 #include <surveyjob/records.h>
 
 #include <algorithm>
+#include <map>
 
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/points/anchors.h"
@@ -20,11 +21,12 @@ Vertex madeVertex(Vertex vertex) {
   return vertex;
 }
 
-/// Whether a point has this coordinate, and it was not deleted.
-bool isCoordinateOf(Job& job, std::uint32_t number, std::uint32_t point) {
+/// The point of a coordinate; 0: it was deleted.
+std::uint32_t pointOf(Job& job, std::uint32_t coordinate) {
   StoredRecord record;
-  return number != 0 && succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, number, record)) &&
-         dataOf(record).coord.APntNum == point && (dataOf(record).coord.status & isDeleted) == 0;
+  const bool isThere = succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record)) &&
+                       (dataOf(record).coord.status & isDeleted) == 0;
+  return isThere ? dataOf(record).coord.APntNum : 0;
 }
 
 void changeVertices(GMP::Point3DC& point, const geometry::Access::ChangeVertex& change) {
@@ -210,21 +212,27 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
 GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
     const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored) {
-  std::vector<std::uint32_t> anchors;
-  if (stored) {
-    (void)withIds(stored, [&](const GMP::VertexC& vertex) { anchors.push_back(vertex.GetID()); });
+  bool isAnew = static_cast<bool>(stored);
+  (void)withIds(geometry, [&](const GMP::VertexC& vertex) {
+    isAnew = isAnew && !geometry::Access::follows(vertex);
+  });
+  std::multimap<std::uint32_t, std::uint32_t> former;  // by their points, until a corner takes them
+  if (isAnew) {
+    (void)withIds(stored, [&](const GMP::VertexC& vertex) {
+      former.emplace(pointOf(job, vertex.GetID()), vertex.GetID());
+    });
+    former.erase(0);
   }
-  const auto anchorOf = [&](const GMP::VertexC& vertex, std::uint32_t former) {
-    if (geometry::Access::follows(vertex)) {
-      return presentAnchor(job, geometry::Access::storedId(vertex));
-    }
-    return isCoordinateOf(job, former, vertex.GetID()) ? former : anchorAt(job, vertex.GetID());
-  };
-  std::size_t corner = 0;
   return withIds(geometry, [&](GMP::VertexC& vertex) {
-    const std::uint32_t former = corner < anchors.size() ? anchors[corner] : 0;
-    vertex.SetID(static_cast<std::int32_t>(anchorOf(vertex, former)));
-    ++corner;
+    std::uint32_t anchor = geometry::Access::storedId(vertex);
+    if (geometry::Access::follows(vertex)) {
+      anchor = presentAnchor(job, anchor);
+    } else if (const auto taken = former.extract(anchor)) {
+      anchor = taken.mapped();
+    } else {
+      anchor = anchorAt(job, anchor);
+    }
+    vertex.SetID(static_cast<std::int32_t>(anchor));
   });
 }
 

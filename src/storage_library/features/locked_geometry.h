@@ -30,8 +30,8 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
                                               const geometry::Access::ChangeVertex& change);
 /// A copy as it is stored: each vertex names its anchor (points/anchors.h), also one that was read
 /// from this or another line, where it names the main coordinate of the moment. Who draws a line
-/// anew to go on with it does not draw its first corners again: they have the anchors of the stored
-/// one, which may be null.
+/// anew to go on with it does not draw its former corners again: they have the anchors of the
+/// stored one, which may be null.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
     const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored);
