@@ -53,9 +53,9 @@ public:
   /// abstract point or of one of its positions, and who reads the feature finds it where these
   /// points are now, each vertex with the number of the position that it has: of several measured
   /// ones the first, until the point has an average. Vertices without a point, or with a deleted
-  /// one, are left out, and gone for good after the next change of the feature. A vertex goes along
-  /// with the position that was measured last at its point when it was drawn, whatever point this
-  /// is given later: a figure keeps its shape when ids are corrected. Once that position is
+  /// one, are left out, and gone for good after the next change of the geometry. A vertex goes
+  /// along with the position that was measured last at its point when it was drawn, whatever point
+  /// this is given later: a figure keeps its shape when ids are corrected. Once that position is
   /// deleted, it goes along with another one of the point. While one of the points can't be
   /// converted into the geometry's system, all vertices stay where they were saved.
   void ModifyStatus(std::uint32_t set, std::uint32_t clear);

@@ -373,6 +373,10 @@ TEST_F(SurveyTest, FeaturesKeepPointsThatAreMeasuredAgain) {
       AbstractPointC* const point = position->getAbstractPoint().ptr();
       position.delete_object();
       d_TransactionC::current()->checkpoint();
+      if (x == 3) {  // another day
+        trees->setFeatureType(0);
+        d_TransactionC::current()->checkpoint();
+      }
       position = measure(point, x, 1);
     });
     inTransaction([&] {

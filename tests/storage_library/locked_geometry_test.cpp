@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "storage_library/feature_support.h"
+#include "storage_library/features/locked_geometry.h"
 #include "storage_library/jobs/call.h"
 #include "support/disk.h"
 
@@ -708,6 +709,108 @@ TEST_F(LockedGeometry, CornersWaitForAPositionAndGoAlongWithIt) {
   ASSERT_EQ(KV7_Update(job, next, nullptr, nullptr), KV7_OK);
   moveTo(next, 'H');
   expectLine("E-B");
+}
+
+// Programs save more than they have changed.
+TEST_F(LockedGeometry, CornersThatWaitStayInWhatIsOnlyReadAndSaved) {
+  const auto grid = referenceOf(3, 1);
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(grid.get());
+  const GMP::RefCountPtrC<GMP::Polyline2DC> large = new GMP::Polyline2DC(grid.get());
+  const GMP::RefCountPtrC<GMP::Polyline2DC> arcs = new GMP::Polyline2DC(grid.get());
+  const GMP::RefCountPtrC<GMP::Area2DC> area = new GMP::Area2DC(grid.get());
+  const GMP::RefCountPtrC<GMP::MultipointC> group = new GMP::MultipointC;
+  group->SetSpatialReference(grid.get());
+  group->AddPoints(std::array{vertex('B'), vertex('A'), vertex('C')});
+  draw(*line, "A-B");
+  draw(*arcs, "B(A)C C[Z]E E{AF}G");
+  draw(*area, "B-A A-C C-B");
+  while (large->GetSegmentCount() < largeLine) {
+    draw(*large, "B-A A-C C-B");
+  }
+  std::vector<std::uint32_t> features;
+  for (const GMP::GeometryBaseC* each : std::initializer_list<const GMP::GeometryBaseC*>{
+           line.get(), large.get(), arcs.get(), area.get(), group.get()}) {
+    features.push_back(addFeature(std::to_string(features.size()), each, 4));
+  }
+  const auto placesOf = [&](std::uint32_t feature) {
+    std::vector<std::pair<double, double>> places;
+    (void)storage::withIds(geometryOf(read(feature)), [&](const GMP::VertexC& corner) {
+      places.emplace_back(corner.GetX(), corner.GetY());
+    });
+    return places;
+  };
+  for (const char* letter = letters; *letter != 0; ++letter) {
+    setPoint(*letter, shift);
+  }
+  std::vector<std::vector<std::pair<double, double>>> whole;
+  std::ranges::transform(features, std::back_inserter(whole), placesOf);
+  KV7_COORD first{.PntNum = number('A')};
+  ASSERT_EQ(KV7_DelByKey(job, first), KV7_OK);
+  for (const std::uint32_t each : features) {
+    const auto shown = placesOf(each);
+    KV7_FEATURE edited = read(each);
+    edited.FeaTy = 1;
+    ASSERT_EQ(KV7_Update(job, edited, 0), KV7_OK);
+    EXPECT_EQ(placesOf(each), shown);
+  }
+  EXPECT_EQ(onMap(job, FeatureTest::area(shift - 60, -60, shift + 60, 60)),
+            features);  // what is saved is found where its points are
+  KV7_FEATURE changed = read(features[0]);
+  const GMP::RefCountPtrC<GMP::Polyline2DC> other = new GMP::Polyline2DC(grid.get());
+  draw(*other, "B-D");
+  ASSERT_EQ(changed.SetGeometry(other.get()), KV7_OK);
+  ASSERT_EQ(KV7_Update(job, changed, 0), KV7_OK);
+  whole[0] = placesOf(features[0]);
+  KV7_COORD again = coordinateOf('A', shift);
+  again.APntNum = number('A');
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  for (std::size_t i = 0; i < features.size(); ++i) {
+    EXPECT_EQ(placesOf(features[i]), whole[i]) << i;
+  }
+  KV7_COORD last{.PntNum = number('D')};
+  KV7_PNTINFO point{.APntNum = number('D')};
+  ASSERT_EQ(KV7_DelByKey(job, last), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, point), KV7_OK);
+  changed = read(features[0]);
+  ASSERT_EQ(KV7_Update(job, changed, 0), KV7_OK);
+  const Numbers atD = onMap(job, FeatureTest::area(shift + 30, -40, shift + 40, -30));
+  EXPECT_EQ(std::ranges::count(atD, features[0]), 0);  // nothing is left that may come back
+}
+
+// Also where a corner got another anchor after the line was read.
+TEST_F(LockedGeometry, WhatIsSavedIsFoundWhereItsPointsAre) {
+  KV7_COORD second = coordinateOf('A', 0);
+  second.APntNum = number('A');
+  ASSERT_EQ(KV7_Add(job, second, nullptr, nullptr), KV7_OK);
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  KV7_FEATURE edited = read(addFeature("line", line.get(), 4));
+  setPoint('A', shift);
+  setPoint('B', shift);
+  Geometry shown;
+  ASSERT_EQ(edited.GetGeometry(shown), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, second), KV7_OK);
+  ASSERT_EQ(KV7_Update(job, edited, 0), KV7_OK);
+  EXPECT_EQ(onMap(job, FeatureTest::area(shift - 60, -60, shift + 60, 60)), Numbers{edited.key});
+  EXPECT_EQ(onMap(job, FeatureTest::area(-60, -60, 60, 60)), Numbers{});
+}
+
+TEST_F(LockedGeometry, CornersThatWaitStayWhenOthersMoveBeforeTheLineIsSaved) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "B-A A-C");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  KV7_COORD first{.PntNum = number('A')};
+  ASSERT_EQ(KV7_DelByKey(job, first), KV7_OK);
+  KV7_FEATURE edited = read(feature);
+  Geometry shown;
+  ASSERT_EQ(edited.GetGeometry(shown), KV7_OK);
+  setPoint('B', shift);
+  setPoint('C', shift);
+  ASSERT_EQ(KV7_Update(job, edited, 0), KV7_OK);
+  KV7_COORD again = coordinateOf('A', shift);
+  again.APntNum = number('A');
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature))), shift), "B-A A-C");
 }
 
 // In a job with lines, too, whatever has become of these.

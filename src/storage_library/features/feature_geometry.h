@@ -18,6 +18,7 @@
 #include <cstdlib>
 #include <new>
 #include <type_traits>
+#include <vector>
 
 #include "storage_library/jobs/job.h"
 #include "storage_library/jobs/spatial_index.h"
@@ -110,6 +111,9 @@ struct StoredGeometry {
   /// Of a record that was fetched with its parts.
   Status read(Job& job, StoredRecord& record);
 };
+
+/// All that a geometry has in streams, whatever its size; to compare it with others.
+std::vector<std::byte> bytesOf(const GMP::GeometryBaseC& geometry);
 
 /// The type of a stored geometry; false when the stream is too short to tell.
 bool storedType(const Part& stream, std::int16_t& type);

@@ -1,4 +1,5 @@
 // From the live geometry of a feature to its stored form, and to its place on the map.
+#include <algorithm>
 #include <cstdlib>
 #include <limits>
 #include <memory>
@@ -90,6 +91,17 @@ SegmentLists::SegmentLists(const GMP::GeometryBaseC& geometry) {
       lists_[size_++] = alignment_.get();
     }
   });
+}
+
+std::vector<std::byte> bytesOf(const GMP::GeometryBaseC& geometry) {
+  const auto& object = dynamic_cast<const GMP::GeometryC&>(geometry);
+  const SegmentLists lists(geometry);
+  const std::int64_t size = std::max<std::int64_t>(0, sizeInStream(object, lists, {}));
+  std::vector<std::byte> bytes(static_cast<std::size_t>(size));
+  GMP::StreamC stream(bytes.data(), static_cast<std::uint32_t>(size));
+  (void)stream.Clear();
+  (void)save(object, lists, {}, stream);
+  return bytes;
 }
 
 void GeometryParts::remove(Job& job) const {
