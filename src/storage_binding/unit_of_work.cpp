@@ -83,17 +83,18 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, bool isDrawn, Comm
   const UnitOfWorkC::Objects& objects = isNew ? unit.created() : unit.modified();
   ClassMapperI* mapper = nullptr;
   const StoredClassT* stored = nullptr;
-  const WriteOrder& order = getClassWriteOrder();
-  const std::uint32_t firstDrawn = order.at(ClassTraits<FeatureC>::id);
+  bool isTheirTurn = false;
   for (auto place = objects.begin(); place != objects.end();) {
     d_ObjectC* const object = *place++;  // it may leave the list
     const DomainClassIDEnumT classId = object->getObjectId().getClassId();
-    if ((order.at(classId) >= firstDrawn) != isDrawn) {
-      continue;
-    }
     if (!mapper || mapper->getClassId() != classId) {
       mapper = getClassMapper(classId);
       stored = storedClass(classId);
+      const WriteOrder& order = getClassWriteOrder();
+      isTheirTurn = isDrawn == (order.at(classId) >= order.at(ClassTraits<FeatureC>::id));
+    }
+    if (!isTheirTurn) {
+      continue;
     }
     const auto itself = [object] { return object; };
     const auto update = [=] {
