@@ -711,6 +711,31 @@ TEST_F(LockedGeometry, CornersWaitForAPositionAndGoAlongWithIt) {
   expectLine("E-B");
 }
 
+TEST_F(LockedGeometry, CornersWaitAtThePointThatADeletedPositionLeaves) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  const auto expectLine = [&](const char* text) {
+    EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
+  };
+  setPoint('A', 0, PointState::gone);
+  expectLine("B-B");
+  KV7_COORD deleted = coordinateOf('A', 0);
+  deleted.PntNum = number('A');
+  deleted.APntNum = number('C');
+  deleted.status = 1;
+  ASSERT_EQ(KV7_Update(job, deleted, nullptr, nullptr), KV7_OK);
+  expectLine("B-B");
+  KV7_PNTINFO point;
+  setText(point.PointID, "A");
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Find(job, point, state, KV7_KEYTYPE::PointId, KV7_COMPTYPE::Equal, 0), KV7_OK);
+  KV7_COORD again = coordinateOf('D', 0);
+  again.APntNum = point.APntNum;
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  expectLine("D-B");
+}
+
 // Programs save more than they have changed.
 TEST_F(LockedGeometry, CornersThatWaitStayInWhatIsOnlyReadAndSaved) {
   const auto grid = referenceOf(3, 1);

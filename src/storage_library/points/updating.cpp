@@ -290,7 +290,13 @@ Status updateCoordinate(Job& job, KV7_COORD& coord, const Measurement& measureme
   if (status == Status::ok) {
     status = countAgain(job, before.coord, coord);
   }
-  if (status == Status::ok && (before.coord.status & isDeleted) == 0) {
+  const bool wasDeleted = (before.coord.status & isDeleted) != 0;
+  if (status == Status::ok && wasDeleted && leavesHome) {
+    KV7_COORD left = before.coord;  // corners that wait at the point have named it by this number
+    left.APntNum = leftPoint;
+    leaveAnchor(job, left);
+  }
+  if (status == Status::ok && !wasDeleted) {
     if (moves && !leavesHome) {
       offerAnchor(job, before.coord);
     }
