@@ -57,7 +57,7 @@ void noteCorners(Job& job, std::uint64_t markBefore, const KV7_FEATUREDATA& feat
 
 // Each figure is written once, however many of its corners get other anchors.
 Status moveToPresentAnchors(Job& job, const std::set<std::uint32_t>& former) {
-  if (!succeeded(job.open(featureFile))) {
+  if (former.empty() || !succeeded(job.open(featureFile))) {
     return Status::ok;
   }
   Corners corners = takeCorners(job);
@@ -83,8 +83,10 @@ Status moveToPresentAnchors(Job& job, const std::set<std::uint32_t>& former) {
     if (status == Status::ok) {
       const auto geometry = withIds(old.geometry, [&](GMP::VertexC& vertex) {
         const std::uint32_t anchor = presentAnchor(job, vertex.GetID());
-        corners.features.emplace(anchor, feature);
-        vertex.SetID(static_cast<std::int32_t>(anchor));
+        if (static_cast<std::int32_t>(anchor) != vertex.GetID()) {
+          corners.features.emplace(anchor, feature);
+          vertex.SetID(static_cast<std::int32_t>(anchor));
+        }
       });
       status = KV7_StoreFeatureParts(job, geometry, true, parts, stream);
     }

@@ -1,8 +1,9 @@
 #include "storage_library/points/anchors.h"
 
 #include <map>
-#include <memory>
+#include <set>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "storage_library/points/point_record.h"
@@ -11,14 +12,15 @@ namespace surveyjob::storage {
 
 namespace {
 
-using Anchors = std::set<std::uint32_t>;
-
+/// What has been replaced since the job was opened: geometries that were read before name it still.
 struct Replacements {
-  std::map<std::uint32_t, std::uint32_t> now;  // lines that were read before have the former ones
-  std::weak_ptr<Anchors> ofCall;  // what the call under way has replaced; kept for its end
+  /// By what; 0: by nothing any more. What is put in place of another is not replaced itself at
+  /// that moment, so no way leads in a circle.
+  std::map<std::uint32_t, std::uint32_t> now;
+  std::set<std::uint32_t> moving;  // whose corners get others at the end of the call
 };
 
-/// By 0: by none. A call that fails takes it back: others may get the numbers of what it has added.
+/// A call that fails takes it back: others may get the numbers of what it has added.
 void setReplacement(Job& job, std::uint32_t anchor, std::uint32_t other) {
   auto& replacements = job.memory<Replacements>().now;
   if (other != 0 || replacements.contains(anchor)) {
@@ -31,14 +33,9 @@ void setReplacement(Job& job, std::uint32_t anchor, std::uint32_t other) {
 void replace(Job& job, std::uint32_t anchor, std::uint32_t other) {
   setReplacement(job, other, 0);
   setReplacement(job, anchor, other);
-  std::weak_ptr<Anchors>& ofCall = job.memory<Replacements>().ofCall;
-  std::shared_ptr<Anchors> replaced = ofCall.lock();
-  if (!replaced) {
-    replaced = std::make_shared<Anchors>();
-    job.beforeEnd([&job, replaced] { return moveCorners(job, *replaced); });
-    ofCall = replaced;
-  }
-  replaced->insert(anchor);
+  auto& moving = job.memory<Replacements>().moving;
+  moving.insert(anchor);
+  job.beforeEnd([&job, &moving] { return moveCorners(job, std::exchange(moving, {})); });
 }
 
 /// In a job without lines nobody has an anchor.
