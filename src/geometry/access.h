@@ -71,7 +71,7 @@ struct Access {
   static std::int32_t storedId(const GMP::VertexC& vertex) {
     return vertex.storedId_ != 0 ? vertex.storedId_ : vertex.id_;
   }
-  /// Raises std::bad_alloc.
+  /// Where a segment starts at the end of the last one, both are one vertex. Raises std::bad_alloc.
   using ChangeVertex = std::function<void(GMP::VertexC&)>;
   static void changeVertices(GMP::SegmentCollectionC& in, const ChangeVertex& change);
 

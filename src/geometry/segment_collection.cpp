@@ -5,6 +5,7 @@
 #include <surveyjob/geometry.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "geometry/access.h"
 
@@ -239,9 +240,17 @@ void SegmentCollectionC::extend(EnvelopeC& envelope) const {
 
 void surveyjob::geometry::Access::changeVertices(GMP::SegmentCollectionC& in,
                                                  const ChangeVertex& change) {
+  GMP::VertexC end;  // of the last segment, as it was
+  const GMP::VertexC* changedEnd = nullptr;
   for (Held& segment : in.segments_) {
-    change(segment.from);
+    if (changedEnd && std::memcmp(&segment.from, &end, sizeof end) == 0) {
+      segment.from = *changedEnd;
+    } else {
+      change(segment.from);
+    }
+    end = segment.to;
     change(segment.to);
+    changedEnd = &segment.to;
     if (!segment.curve) {
       continue;
     }
