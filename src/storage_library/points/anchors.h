@@ -13,7 +13,7 @@
 namespace surveyjob::storage {
 
 /// For a new corner at this point: a coordinate, or the point itself while it has none. For one
-/// that has lost its anchor what was measured next, most likely in place of that.
+/// whose anchor was deleted: what was measured next, most likely in its place.
 std::uint32_t anchorAt(Job& job, std::uint32_t point, const KV7_COORD* deleted = nullptr);
 /// The present one of a corner that had this one when it was read.
 std::uint32_t presentAnchor(Job& job, std::uint32_t anchor);
