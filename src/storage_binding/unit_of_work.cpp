@@ -1,6 +1,6 @@
-// What a commit writes: the new objects, then the changed ones, then it deletes. Only new lines
-// come behind changed points, since they go through them. What is in each other's way waits. All of
-// it stands in the frame of its job, which decides at the end.
+// What a commit writes: the new objects, then the changed ones, first up to the points, then the
+// lines, which go through these, and the rest. Then it deletes. What is in each other's way waits.
+// All of it stands in the frame of its job, which decides at the end.
 #include "object_layer/core/unit_of_work.h"
 
 #include <array>

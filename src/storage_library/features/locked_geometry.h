@@ -29,9 +29,9 @@ Status updateLockedGeometry(Job& job, GMP::RingC& ring);
 GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
                                               const geometry::Access::ChangeVertex& change);
 /// A copy as it is stored: each vertex names its anchor (points/anchors.h), also one that was read
-/// from this or another line, where it names the main coordinate of the moment. Who draws a line
-/// anew to go on with it does not draw its former corners again: they have the anchors of the
-/// stored one, which may be null.
+/// from this or another line, where it names the main coordinate of the moment. `stored` is what
+/// the line has been so far, or null: when it is drawn anew, its former corners keep their anchors,
+/// and when it was only read, those stay that wait for a position.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
     const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored);
