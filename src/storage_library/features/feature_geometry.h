@@ -112,7 +112,8 @@ struct StoredGeometry {
   Status read(Job& job, StoredRecord& record);
 };
 
-/// All that a geometry has in streams, whatever its size; to compare it with others.
+/// All that a geometry has in streams, whatever its size, to compare it with others. Empty when it
+/// can't be written.
 std::vector<std::byte> bytesOf(const GMP::GeometryBaseC& geometry);
 
 /// The type of a stored geometry; false when the stream is too short to tell.

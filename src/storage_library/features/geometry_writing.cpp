@@ -100,8 +100,7 @@ std::vector<std::byte> bytesOf(const GMP::GeometryBaseC& geometry) {
   std::vector<std::byte> bytes(static_cast<std::size_t>(size));
   GMP::StreamC stream(bytes.data(), static_cast<std::uint32_t>(size));
   (void)stream.Clear();
-  (void)save(object, lists, {}, stream);
-  return bytes;
+  return save(object, lists, {}, stream) >= 0 ? bytes : std::vector<std::byte>();
 }
 
 void GeometryParts::remove(Job& job) const {
