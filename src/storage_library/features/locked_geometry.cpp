@@ -9,7 +9,6 @@
 
 #include "storage_library/features/feature_geometry.h"
 #include "storage_library/points/anchors.h"
-#include "storage_library/points/point_record.h"
 #include "storage_library/records/reading.h"
 
 namespace surveyjob::storage {
@@ -21,14 +20,6 @@ constexpr int centre = 1;
 Vertex madeVertex(Vertex vertex) {
   made(vertex.get());
   return vertex;
-}
-
-/// The point of a coordinate; 0: it was deleted.
-std::uint32_t pointOf(Job& job, std::uint32_t coordinate) {
-  StoredRecord record;
-  const bool isThere = succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record)) &&
-                       (dataOf(record).coord.status & isDeleted) == 0;
-  return isThere ? dataOf(record).coord.APntNum : 0;
 }
 
 void changeVertices(GMP::Point3DC& point, const geometry::Access::ChangeVertex& change) {

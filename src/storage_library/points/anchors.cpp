@@ -115,14 +115,19 @@ std::uint32_t presentAnchor(Job& job, std::uint32_t anchor) {
   const auto& now = job.memory<Replacements>().now;
   for (auto next = now.find(anchor); next != now.end() && next->second != 0;
        next = now.find(anchor)) {
-    StoredRecord record;
-    if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, anchor, record)) &&
-        isLive(dataOf(record).coord)) {
+    if (pointOf(job, anchor) != 0) {
       break;  // it has come back
     }
     anchor = next->second;
   }
   return anchor;
+}
+
+std::uint32_t pointOf(Job& job, std::uint32_t coordinate) {
+  StoredRecord record;
+  const bool isThere = succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record)) &&
+                       isLive(dataOf(record).coord);
+  return isThere ? dataOf(record).coord.APntNum : 0;
 }
 
 }  // namespace surveyjob::storage
