@@ -973,6 +973,32 @@ TEST_F(LockedGeometry, ALineIsCopiedByTheCommitThatReplacesItsPosition) {
   EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(copy)))), "A-D");
 }
 
+TEST_F(LockedGeometry, ALineThatIsLockedNoMoreStaysAsItIs) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  KV7_COORD other = coordinateOf('B', 0);
+  other.APntNum = number('B');
+  ASSERT_EQ(KV7_Add(job, other, nullptr, nullptr), KV7_OK);
+  KV7_COORD first{.PntNum = number('B')};
+  ASSERT_EQ(KV7_DelByKey(job, first), KV7_OK);  // so its corners are known
+  KV7_FEATURE edited = read(feature);
+  edited.status = 0;
+  ASSERT_EQ(KV7_Update(job, edited, 0), KV7_OK);
+  const auto idsOf = [&] {
+    std::vector<std::int32_t> ids;
+    (void)storage::withIds(geometryOf(read(feature)),
+                           [&](const GMP::VertexC& corner) { ids.push_back(corner.GetID()); });
+    return ids;
+  };
+  const auto before = idsOf();
+  KV7_COORD next = coordinateOf('B', 0);
+  next.APntNum = number('B');
+  ASSERT_EQ(KV7_Add(job, next, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(KV7_DelByKey(job, other), KV7_OK);
+  EXPECT_EQ(idsOf(), before);
+}
+
 TEST_F(LockedGeometry, ManyPointsAndLinesAreCorrectedWithoutReadingAllLinesForEach) {
   ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
   const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());

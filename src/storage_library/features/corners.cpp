@@ -47,12 +47,15 @@ Corners takeCorners(Job& job) {
 void noteCorners(Job& job, std::uint64_t markBefore, const KV7_FEATUREDATA& feature,
                  const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
   Corners& corners = job.memory<Corners>();
-  if (corners.changeMark == markBefore && geometry && (feature.status & isLocked) != 0) {
+  if (corners.changeMark != markBefore) {
+    return;
+  }
+  if (geometry && (feature.status & isLocked) != 0) {
     (void)withIds(geometry, [&](const GMP::VertexC& vertex) {
       corners.features.emplace(vertex.GetID(), feature.key);
     });
-    corners.changeMark = IDX_GetChangeMark(job.file(featureFile));
   }
+  corners.changeMark = IDX_GetChangeMark(job.file(featureFile));
 }
 
 // Each figure is written once, however many of its corners get other anchors.
@@ -77,6 +80,9 @@ Status moveToPresentAnchors(Job& job, const std::set<std::uint32_t>& former) {
     GeometryParts parts;
     Stream stream;
     Status status = KV7_ReadByKey(job, KV7_RECTYPE::Feature, feature, record, true);
+    if (status == Status::ok && (record.as<FeatureRecord>().data.status & isLocked) == 0) {
+      continue;  // not any more
+    }
     if (status == Status::ok) {
       status = old.read(job, record);
     }
