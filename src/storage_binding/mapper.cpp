@@ -86,7 +86,7 @@ std::unique_ptr<RecordC> KV7ClassMapperC::recordOf(d_ObjectC& object) const {
     stored_.writeParts(object, record->data());
   }
   if (stored_.keep && record->number() != 0) {
-    stored_.keep(readRecord(object.getObjectId())->data(), record->data());
+    stored_.keep(findRecord(record->number())->data(), record->data());
   }
   return record;
 }

@@ -291,8 +291,15 @@ TEST_F(SurveyTest, PositionsKeepWhatObjectsLack) {
   EXPECT_EQ(position.spareValue1, 1.5);
 
   ASSERT_EQ(KV7_DelByKey(handle, system), KV7_OK);
-  inTransaction([&] { find(L"A")->setTimeStamp(2); });
+  inTransaction([&] {  // also what is stored when the object has been read already
+    TechnicalPointC* const object = find(L"A").ptr();
+    position = stored();
+    position.spareValue1 = 2.5;
+    ASSERT_EQ(KV7_Update(handle, position, nullptr, nullptr), KV7_OK);
+    object->setTimeStamp(2);
+  });
   EXPECT_EQ(stored().Time, 2);
+  EXPECT_EQ(stored().spareValue1, 2.5);
 }
 
 TEST_F(SurveyTest, PointsExchangeTheirIds) {
