@@ -215,8 +215,8 @@ struct TechPointMainPointFilterKind {
 
 /// The main position of each point: of the lowest class, and of several measured ones (35) the one
 /// with the most ordinates, then the surest, then the latest. It is chosen among those that the
-/// other filters of a list admit; the application and the datum are looked at afterwards, and in
-/// the order by place the rectangle, too. What was deleted from the log never is one.
+/// other filters of a list admit; the application is looked at afterwards, and in the order by
+/// place the rectangle, too. What was deleted from the log never is one.
 class DbTechPointMainPointFilterC : public KindHandleC<TechPointMainPointFilterKind> {
 public:
   DbTechPointMainPointFilterC();

@@ -170,6 +170,25 @@ TEST_F(SurveyTest, PointsAreFoundInAreasOfSeveralSystems) {
   });
 }
 
+TEST_F(SurveyTest, MainPositionsAreChosenInTheSystemThatIsAskedFor) {
+  inTransaction([&] {
+    AbstractPointC* const point = newPoint(L"A");
+    measure(point, 1, 1);
+    PositionC average = at(2, 2, 30);
+    average.system.datumKind = 2;
+    measure(point, 2, 2)->setPosition(average);
+  });
+  TechPointMainPointFilterC main;
+  TechPointCoordinateSystemFilterC inGrid(grid, false, false, false);
+  FilterListC<TechnicalPointC> both;
+  both.appendFilter(&main);
+  both.appendFilter(&inGrid);
+  inTransaction([&] {
+    EXPECT_EQ(positions(&main), " A:2");
+    EXPECT_EQ(positions(&both), " A:1");
+  });
+}
+
 TEST_F(SurveyTest, IdsHaveAllCharacters) {
   inTransaction([&] { measure(newPoint(L"\U0001F332"), 1, 1); });
   // But one, behind which an id would be lost.

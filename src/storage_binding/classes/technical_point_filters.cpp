@@ -100,8 +100,11 @@ void selectSystem(const TechPointCoordinateSystemFilterC& filter, SelectionC& se
     points.systemCount = 1;
     points.systems[0] = static_cast<std::uint8_t>(system.systemKind);
   }
-  if (!filter.getIgnoreDatumKindFlag()) {  // the library's list gives one position of each point
-    selection.equal<datumKind>(static_cast<std::uint8_t>(system.datumKind));
+  if (!filter.getIgnoreDatumKindFlag()) {
+    points.datumMode = listedOnly;
+    points.datumCount = 1;
+    points.datums[0] = static_cast<std::uint8_t>(system.datumKind);
+    selection.equal<datumKind>(points.datums[0]);
   }
 }
 
@@ -220,7 +223,12 @@ void completeTechnicalPoints(SelectionC& selection, const AnyFilterC* filter) {
   if (!hasStatusFilter(*filter)) {
     selectStatus(TechPointStatusFilterC(), selection);
   }
-  const KV7_PNTFILTER& points = libraryFilter(selection);
+  KV7_PNTFILTER& points = libraryFilter(selection);
+  if (points.mainOnly == 0) {  // the library's list of datums would give one position of each point
+    points.datumMode = 0;
+    points.datumCount = 0;
+    points.datums[0] = 0;
+  }
   if (hasAreasInSeveralSystems(points) && points.distanceSort.isOn == 0) {
     selection.stayOffMap();
   } else if (points.rectangles[0].isSet != 0 && points.mainOnly == 0) {
