@@ -65,6 +65,9 @@ bool KV7IteratorImplC::find(const RecordPtr& key, const KeyOrderT& order, bool i
     status = readOn(lock, search.first, search.onwards);
   }
   records_.endSearch();
+  if (status == KV7_OK && comparison == CT_Same_Object && current_ != key->number()) {
+    status = KV7_NOT_FOUND;  // in the order of ids a filter may give the main position in its place
+  }
   isValid_ = status == KV7_OK;
   if (isValid_) {
     isDescending_ = isDescending;

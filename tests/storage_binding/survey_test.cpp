@@ -171,9 +171,10 @@ TEST_F(SurveyTest, PointsAreFoundInAreasOfSeveralSystems) {
 }
 
 TEST_F(SurveyTest, MainPositionsAreChosenInTheSystemThatIsAskedFor) {
+  d_RefC<TechnicalPointC> measured;
   inTransaction([&] {
     AbstractPointC* const point = newPoint(L"A");
-    measure(point, 1, 1);
+    measured = d_RefC<TechnicalPointC>(measure(point, 1, 1));
     PositionC average = at(2, 2, 30);
     average.system.datumKind = 2;
     measure(point, 2, 2)->setPosition(average);
@@ -186,6 +187,12 @@ TEST_F(SurveyTest, MainPositionsAreChosenInTheSystemThatIsAskedFor) {
   inTransaction([&] {
     EXPECT_EQ(positions(&main), " A:2");
     EXPECT_EQ(positions(&both), " A:1");
+    // Who looks for the other one does not get it in its place.
+    const d_ExtentC<TechnicalPointC> extent(&job->database);
+    const Order ids(SO_Ascending, byId);
+    d_IteratorC<TechnicalPointC> iterator;
+    extent.select(&main, &ids, iterator);
+    EXPECT_FALSE(extent.find(iterator, *measured.ptr(), &ids, CT_Same_Object));
   });
 }
 
