@@ -567,18 +567,16 @@ TEST_F(StoredCodes, AreRefusedWhenTheyContradictThemselves) {
   commit([&] { addCode(L"oak", 2, 18); });
   EXPECT_EQ(errorOf([&] { commit([&] { addCode(L"oak", 1, 19); }); }), ERR_Duplicate_Key);
   EXPECT_EQ(errorOf([&] { commit([&] { addCode(L"elm", 1, 17); }); }), ERR_Duplicate_Key);
-  EXPECT_EQ(
-      errorOf([&] {
-        commit([&] {
-          const DbCodeAttributeDescriptorC prototype(L"height");
-          auto* const height =
-              DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(&job->database, &prototype);
-          height->SetCodeDescriptor(addCode(L"elm", 1, 20));
-          height->ModifyCodeAttrDescrStatus(1, 0);
-          EXPECT_EQ(height->CheckConsistency(), DbCodeAttributeDescriptorC::CC_Choice_List_Empty);
-        });
-      }),
-      ERR_Inconsistent_Object);
+  const auto addWithoutChoice = [&] {
+    const DbCodeAttributeDescriptorC prototype(L"height");
+    auto* const height =
+        DbCodeAttributeDescriptorC::CreateCodeAttributeDescriptor(&job->database, &prototype);
+    height->SetCodeDescriptor(addCode(L"elm", 1, 20));
+    height->ModifyCodeAttrDescrStatus(1, 0);
+    EXPECT_EQ(height->CheckConsistency(), DbCodeAttributeDescriptorC::CC_Choice_List_Empty);
+  };
+  EXPECT_EQ(errorOf([&] { commit(addWithoutChoice); }), ERR_Inconsistent_Object);
+  EXPECT_THROW(commit(addWithoutChoice), ConstraintErrorC);
   commit([&] { EXPECT_EQ(DbCodeDescriptorExtentC(&job->database).Cardinality(), 2u); });
 
   // An object has a code once, and a code a value for an attribute.

@@ -23,11 +23,12 @@ struct AttributeDescriptors {
   static void write(const Object& attribute, Structure& record) {
     if (const auto result = attribute.checkConsistency();
         result != CodeAttributeDescriptorTypes::CC_Consistent) {
-      DbErrorC::throwSpecializedError(
-          ERR_Inconsistent_Object,
+      ConstraintErrorC error(ERR_Inconsistent_Object);
+      error.appendToErrorString(
           "Consistency check of 'CodeAttributeDescriptorC' object failed with result " +
               std::to_string(result),
           nullptr, __builtin_FILE(), __builtin_LINE());
+      throw error;
     }
     record.CDeNum = numberOf(attribute.getCodeDescriptor());
     putText(record.ADeName, attribute.getAttrDescrName());
