@@ -188,6 +188,7 @@ TEST_F(AveragePointTest, IsMadeFromThePointsOfOneId) {
   const TechnicalPointC transient;
   EXPECT_EQ(errorOf([&] { manager.getAveragePoint(&job.database, &transient); }),
             ERR_Null_Reference);
+  EXPECT_EQ(errorOf([&] { manager.getAveragePoint(&job.database, nullptr); }), ERR_Null_Pointer);
   EXPECT_EQ(errorOf([&] { manager.getAveragePoint(&job.database, nullptr, {}); }),
             ERR_Null_Pointer);
   EXPECT_EQ(errorOf([&] { manager.getAveragePoint(nullptr, L"P1", {}); }), ERR_Null_Pointer);

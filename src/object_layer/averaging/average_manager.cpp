@@ -70,7 +70,8 @@ API::BaseC* AverageManagerC::GetApiBase() const {
 d_RefC<TechnicalPointC> AverageManagerC::getAveragePoint(d_DatabaseC* database,
                                                          const TechnicalPointC* point) const {
   requiredObject(database);
-  return getAveragePoint(database, pointIdOf(requiredObject(point)), point->getPosition().system);
+  const wchar_t* const pointId = pointIdOf(requiredObject(point));
+  return getAveragePoint(database, pointId, point->getPosition().system);
 }
 
 d_RefC<TechnicalPointC> AverageManagerC::getAveragePoint(
