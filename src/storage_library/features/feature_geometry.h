@@ -141,7 +141,8 @@ surveyjob::storage::Status KV7_StoreFeatureParts(
     bool mayBePoint, surveyjob::storage::GeometryParts& parts, surveyjob::storage::Part& stream);
 
 /// Replaces a stream, whose memory is from malloc. Without a geometry it becomes empty; with a part
-/// manager the segments are left out. invalidData: a stream has at most 65,535 bytes.
+/// manager the segments are left out. A stream has at most 65,535 bytes: for more the answer is the
+/// engine's badFieldLength, as for every part that no record can hold.
 surveyjob::storage::Status KV7_WriteGeometryStream(
     const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
     const surveyjob::storage::GeometryParts& parts, surveyjob::storage::Part& stream);
