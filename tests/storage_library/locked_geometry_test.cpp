@@ -724,7 +724,18 @@ TEST_F(LockedGeometry, CornersWaitAtThePointThatADeletedPositionLeaves) {
   deleted.PntNum = number('A');
   deleted.APntNum = number('C');
   deleted.status = 1;
-  ASSERT_EQ(KV7_Update(job, deleted, nullptr, nullptr), KV7_OK);
+  // The last one of the other point leaves it in the same commit: it has no part in this.
+  KV7_COORD last = coordinateOf('E', 0);
+  last.APntNum = number('C');
+  ASSERT_EQ(KV7_Add(job, last, nullptr, nullptr), KV7_OK);
+  setPoint('C', 0, PointState::gone);
+  last.APntNum = number('D');
+  storage::Job* open = nullptr;
+  ASSERT_EQ(KV7_SelectDatabase(job, open), storage::Status::ok);
+  storage::Call together(*open);
+  EXPECT_EQ(KV7_Update(job, deleted, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(KV7_Update(job, last, nullptr, nullptr), KV7_OK);
+  ASSERT_EQ(together.end(storage::Status::ok), storage::Status::ok);
   expectLine("B-B");
   KV7_PNTINFO point;
   setText(point.PointID, "A");

@@ -105,7 +105,8 @@ void offerAnchor(Job& job, const KV7_COORD& coordinate) {
     return;
   }
   for (const std::uint32_t each : waiting) {
-    if (each != coordinate.PntNum) {
+    // The corners of a deleted position that has just come stay at the point that it has left.
+    if (each != coordinate.PntNum && presentAnchor(job, each) == each) {
       replace(job, each, coordinate.PntNum);
     }
   }
