@@ -449,22 +449,30 @@ TEST_F(RecordSupportTest, KeyReservations) {
 }
 
 TEST_F(RecordSupportTest, GoesOnWhenTheSystemHasNoMoreHandles) {
+  const auto insertWithoutHandles = [&] {
+    rlimit before;
+    EXPECT_EQ(getrlimit(RLIMIT_NOFILE, &before), 0);
+    rlimit tight = before;
+    int lowestFree = dup(0);
+    close(lowestFree);
+    tight.rlim_cur = static_cast<rlim_t>(lowestFree);
+    EXPECT_EQ(setrlimit(RLIMIT_NOFILE, &tight), 0);
+    const std::uint32_t added = insert(handle, InstrumentInfo, KV7_INSTRUMENT_INFO{});
+    EXPECT_EQ(setrlimit(RLIMIT_NOFILE, &before), 0);
+    return added;
+  };
   for (KV7_RECTYPE id : {FreeCode, Vector, Application}) {
     const auto& row = *storage::recordClass(id);
     ASSERT_EQ(storage::onJob(handle, [&](Job& job) { return job.openOrCreate(job.fileOf(row)); }),
               KV7_OK);
   }
-  rlimit before;
-  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &before), 0);
-  rlimit tight = before;
-  int lowestFree = dup(0);
-  close(lowestFree);
-  tight.rlim_cur = static_cast<rlim_t>(lowestFree);
-  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &tight), 0);
-  const std::uint32_t added = insert(handle, InstrumentInfo, KV7_INSTRUMENT_INFO{});
-  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &before), 0);
-  EXPECT_EQ(added, 1U);
+  EXPECT_EQ(insertWithoutHandles(), 1U);
   EXPECT_EQ(insert(handle, FreeCode, KV7_FREECODE{}), 1U);
+
+  // Also where only the key reservations are open.
+  ASSERT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
+  on([&](Job& job) { EXPECT_EQ(KV7_LoadKeyReservation(job, InstrumentInfo), Status::ok); });
+  EXPECT_EQ(insertWithoutHandles(), 2U);
 }
 
 }  // namespace

@@ -343,9 +343,11 @@ Status Job::close(int number) {
 }
 
 Status Job::closeUnused() {
-  for (int number = 0; number < spatialIndexFile; ++number) {
-    const bool isInUse = Call::current() != 0 && usage_[number].lastCall == Call::current();
-    if (state(number) != FileState::open || isInUse) {
+  for (int number = 0; number < fileCount; ++number) {
+    // A call that has noted its class does not need the note again.
+    const bool isInUse =
+        Call::current() != 0 && usage_[number].lastCall == Call::current() && !mayBeLost(number);
+    if (!isRecordFile(number) || state(number) != FileState::open || isInUse) {
       continue;
     }
     if (!call_ && IDX_HasWaiting(files_[number])) {  // what belongs together goes together
