@@ -101,7 +101,7 @@ short KV7IteratorImplC::readOn(ObjectLayerLock& lock, KV7_SEQUENCE sequence,
       current_ = record->number();
       isValid_ = true;
       if (records_.selection().accepts(*record)) {
-        storage->getCache().put(stored_->id, current_, record);
+        storage->cache(*stored_, record);
         return KV7_OK;
       }
     }

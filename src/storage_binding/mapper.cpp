@@ -162,7 +162,7 @@ std::shared_ptr<RecordC> KV7ClassMapperC::findRecord(std::uint32_t number) const
 }
 
 RecordPtr KV7ClassMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
-  if (RecordPtr cached = storage_.getCache().get(id.getClassId(), id.getUniqueId())) {
+  if (RecordPtr cached = storage_.getCached(stored_, id.getUniqueId())) {
     return cached;
   }
   return findRecord(id.getUniqueId());

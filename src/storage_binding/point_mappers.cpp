@@ -69,7 +69,7 @@ std::string KV7AbstractPointMapperC::describeSearch(std::uint32_t number) const 
 
 // A technical point that was read last has brought the abstract one along, if it stands there.
 RecordPtr KV7AbstractPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
-  RecordPtr point = storage_.getCache().get(technicalPoint, id.getUniqueId());
+  RecordPtr point = storage_.getCached(*storedClass(technicalPoint), id.getUniqueId());
   const bool isThere = point && (point->as<KV7_PNTCOORD>().info.InfFlg & hasIdentity) != 0;
   return isThere ? point : KV7ClassMapperC::readRecord(id);
 }
@@ -149,11 +149,11 @@ void KV7TechPointMapperC::deleteObject(const d_ObjectC::ObjectIdC& id) {
 }
 
 RecordPtr KV7TechPointMapperC::readRecord(const d_ObjectC::ObjectIdC& id) const {
-  RecordPtr record = storage_.getCache().get(technicalPoint, id.getUniqueId());
+  RecordPtr record = storage_.getCached(stored_, id.getUniqueId());
   if (!record) {
     record = KV7ClassMapperC::readRecord(id);
     // Mostly the abstract point is wanted next.
-    storage_.getCache().put(technicalPoint, id.getUniqueId(), record);
+    storage_.cache(stored_, record);
   }
   if ((record->as<KV7_PNTCOORD>().info.InfFlg & hasCoordinate) == 0) {
     throwStorageError(KV7_NOT_FOUND, "KV7_Find()", ERR_Object_Not_Found);

@@ -13,26 +13,24 @@ void KV7StorageCacheC::clear() {
   }
 }
 
-void KV7StorageCacheC::put(DomainClassIDEnumT classId, std::uint32_t number, RecordPtr record) {
+void KV7StorageCacheC::put(DomainClassIDEnumT classId, std::uint32_t number, std::uint64_t mark,
+                           RecordPtr record) {
   if (classId == 0 || number == 0) {
     raise(ERR_Null_Reference);
   }
   if (!record) {
     raise(ERR_Null_Pointer);
   }
-  if (writing_ != lastWriting) {
-    clear();
-    writing_ = lastWriting;
-  }
   last_ = (last_ + 1) % entries_.size();
-  entries_[last_] = {classId, number, std::move(record)};
+  entries_[last_] = {classId, number, mark, std::move(record)};
 }
 
-RecordPtr KV7StorageCacheC::get(DomainClassIDEnumT classId, std::uint32_t number) const {
-  for (std::size_t age = 0; age < entries_.size() && writing_ == lastWriting; ++age) {
+RecordPtr KV7StorageCacheC::get(DomainClassIDEnumT classId, std::uint32_t number,
+                                std::uint64_t mark) const {
+  for (std::size_t age = 0; age < entries_.size(); ++age) {
     const Entry& entry = entries_[(last_ + entries_.size() - age) % entries_.size()];
     if (entry.number == number && entry.classId == classId) {
-      return entry.record;
+      return entry.mark == mark ? entry.record : nullptr;
     }
   }
   return nullptr;

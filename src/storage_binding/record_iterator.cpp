@@ -88,7 +88,7 @@ short KV7RecordIteratorC::read(short handle, KV7_SEQUENCE sequence) {
     return scope.status();
   }
   if (listMark_ != 0 && !begins && !isCurrent && !selection_->areFew() &&
-      listMark_ != changeMark(scope.job())) {
+      listMark_ != stored_->changeMark(scope.job())) {
     // More may have come that pass: from here on all records are read.
     listMark_ = 0;
     state_ = {.recordNumber = record_->number(), .index = indexOf(*order_), .search = 0};
@@ -209,12 +209,8 @@ void KV7RecordIteratorC::listFew(short handle, RecordPtr& only) {
     std::ranges::sort(numbers);
     mapWalk_ = MapWalkC(std::move(numbers), only ? 1 : 0);
     const FilterScope scope(stored_->record.type, handle, noFilters());
-    listMark_ = scope.status() == KV7_OK ? changeMark(scope.job()) : 0;
+    listMark_ = scope.status() == KV7_OK ? stored_->changeMark(scope.job()) : 0;
   }
-}
-
-std::uint64_t KV7RecordIteratorC::changeMark(Job& job) const {
-  return IDX_GetChangeMark(job.file(*surveyjob::storage::recordClass(stored_->record.type)));
 }
 
 KV7RecordIteratorC::BorderPtr KV7RecordIteratorC::borderOfSelection() const {

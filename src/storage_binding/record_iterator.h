@@ -51,7 +51,6 @@ private:
   short delivered(short status) const;
   short prepareFilters(short handle);
   void listFew(short handle, RecordPtr& only);
-  std::uint64_t changeMark(surveyjob::storage::Job& job) const;
   using BorderPtr = std::shared_ptr<surveyjob::storage::Border>;
   BorderPtr borderOfSelection() const;
   std::uint16_t indexOf(const KeyOrderT& order) const;

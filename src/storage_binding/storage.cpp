@@ -8,6 +8,7 @@
 #include "storage_binding/errors.h"
 #include "storage_binding/measurement_container.h"
 #include "storage_binding/open_databases.h"
+#include "storage_binding/stored_class.h"
 #include "storage_library/jobs/library.h"
 
 namespace ODM {
@@ -238,6 +239,14 @@ surveyjob::storage::Job& KV7StorageC::getJob() const {
   checkStatus(static_cast<short>(KV7_SelectCoordSysDb(getDbHandle(), job)), "KV7_SelectDatabase()",
               ERR_Database_Closed);
   return *job;
+}
+
+RecordPtr KV7StorageC::getCached(const StoredClassT& stored, std::uint32_t number) const {
+  return cache_.get(stored.id, number, stored.changeMark(getJob()));
+}
+
+void KV7StorageC::cache(const StoredClassT& stored, const RecordPtr& record) {
+  cache_.put(stored.id, record->number(), stored.changeMark(getJob()), record);
 }
 
 void KV7StorageC::checkOpen() const {

@@ -97,7 +97,9 @@ public:
   /// The library looks for projects in one directory: from now on in this storage's.
   void selectWorkDatabase() const;
   const DatabaseRegistryHandleC& getRegistryHandle() const { return database_; }
-  KV7StorageCacheC& getCache() { return cache_; }
+  /// The record of an object if it was read just now and nobody has written since, else null.
+  RecordPtr getCached(const StoredClassT& stored, std::uint32_t number) const;
+  void cache(const StoredClassT& stored, const RecordPtr& record);
   /// Of the commit under way.
   AbstractPointsC& getAbstractPoints() { return *abstractPoints_; }
   void setAbstractPoints(AbstractPointsC* points) { abstractPoints_ = points; }

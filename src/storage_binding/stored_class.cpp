@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "storage_binding/conversions.h"
+#include "storage_library/jobs/job.h"
 
 namespace ODM {
 
@@ -54,6 +55,10 @@ short StoredClassT::find(short handle, std::uint32_t number,
   found->setNumber(number);
   KV7_ITERATORSTATE state;
   return record.find(handle, found->data(), state, orders[0].key, KV7_COMPTYPE::Equal, 0);
+}
+
+std::uint64_t StoredClassT::changeMark(surveyjob::storage::Job& job) const {
+  return IDX_GetChangeMark(job.file(*surveyjob::storage::recordClass(record.type)));
 }
 
 bool KeyOrderT::isSameKey(const RecordC& record, const RecordC& other) const {

@@ -64,6 +64,10 @@
 #include "object_layer/core/storage.h"
 #include "storage_binding/record.h"
 
+namespace surveyjob::storage {
+class Job;
+}
+
 namespace ODM {
 
 class KV7StorageC;
@@ -168,6 +172,8 @@ struct StoredClassT {
 
   /// The record with a number, unless the library's present filter rejects it. Its status.
   short find(short handle, std::uint32_t number, std::shared_ptr<RecordC>& found) const;
+  /// That of the file with the records: another one after each change (IDX_GetChangeMark).
+  std::uint64_t changeMark(surveyjob::storage::Job& job) const;
   /// That of a sort kind, or the first one.
   const KeyOrderT& order(std::uint32_t sortKind) const {
     return orders[sortKind < orders.size() ? sortKind : 0];

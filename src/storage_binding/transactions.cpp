@@ -50,7 +50,6 @@ void KV7StorageC::startTransaction(bool allowDirtyReadOnly) {
 void KV7StorageC::checkpointTransaction() {
   const ObjectLayerLock lock(getStorageMutex());
   checkInTransaction();
-  KV7StorageCacheC::expireAll();
   const short handle = getDbHandle();
   if (frame_ && !frame_->isKept()) {
     checkStatus(frame_->keep(), "The commit of a job", ERR_Storage_Request_Failed);

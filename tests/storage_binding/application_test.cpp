@@ -207,6 +207,26 @@ TEST_F(ApplicationTest, AFilterOfTheStorageLibraryIsNotForObjects) {
   EXPECT_EQ(record.Type, 15001u);
 }
 
+// Also those that a walk has just met.
+TEST_F(ApplicationTest, ObjectsAreAsTheStorageLibraryHasThem) {
+  store({0, 1});
+  const short handle = KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle();
+  inTransaction([&] {
+    d_IteratorC<ApplicationC> all;
+    d_ExtentC<ApplicationC>(&job->database).setup_iterator(nullptr, all);
+    KV7_APPLICATION record;
+    KV7_ITERATORSTATE state;
+    ASSERT_EQ(KV7_Read(handle, record, state, KV7_SEQUENCE::First, 0), KV7_OK);
+    record.version = 7;
+    ASSERT_EQ(KV7_Update(handle, record), KV7_OK);
+    EXPECT_EQ(all.get_element()->getVersion(), 7u);
+    all.advance();
+    record.AplNum = all.get_element().getObjectId().getUniqueId();
+    ASSERT_EQ(KV7_DelByKey(handle, record), KV7_OK);
+    EXPECT_EQ(errorOf([&] { all.get_element().ptr(); }), ERR_Object_Not_Found);
+  });
+}
+
 // What another program has left there.
 TEST_F(ApplicationTest, DamageIsAnErrorOfTheOneRecord) {
   const short handle = KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle();
