@@ -8,6 +8,7 @@
 #include "storage_binding/conversions.h"
 #include "storage_binding/errors.h"
 #include "storage_binding/open_databases.h"
+#include "storage_binding/project_scope.h"
 #include "storage_binding/storage.h"
 #include "storage_library/jobs/job.h"
 #include "storage_library/jobs/spatial_index.h"
@@ -285,6 +286,7 @@ bool KV7StorageC::getFirstDatabaseInfo(DatabaseInfoC* info) {
   checkConnected();
   selectWorkDatabase();
   listedDatabases_.clear();
+  const ProjectScope scope;
   KV7_PROJECT project;
   short status = KV7_Read(project, KV7_SEQUENCE::First, 0);
   for (; status == KV7_OK; status = KV7_Read(project, KV7_SEQUENCE::Next, 0)) {
@@ -308,6 +310,7 @@ bool KV7StorageC::getNextDatabaseInfo(DatabaseInfoC* info) {
     raise(ERR_Null_Pointer);
   }
   selectWorkDatabase();
+  const ProjectScope scope;
   while (!listedDatabases_.empty()) {
     KV7_PROJECT project;
     listedDatabases_.back().copy(project.name, sizeof project.name - 1);

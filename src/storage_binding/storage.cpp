@@ -8,6 +8,7 @@
 #include "storage_binding/errors.h"
 #include "storage_binding/measurement_container.h"
 #include "storage_binding/open_databases.h"
+#include "storage_binding/project_scope.h"
 #include "storage_binding/stored_class.h"
 #include "storage_library/jobs/library.h"
 
@@ -133,6 +134,7 @@ short KV7StorageC::findProject(const std::string& name, KV7_PROJECT& project) {
   if (name.size() >= sizeof project.name) {  // cut, it might be another one's
     return KV7_NOT_FOUND;
   }
+  const ProjectScope scope;
   const auto find = [&] {
     name.copy(project.name, name.size());
     return KV7_Find(project, KV7_KEYTYPE::ProjectFileName, KV7_COMPTYPE::Equal, 0);

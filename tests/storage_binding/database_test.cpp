@@ -99,6 +99,23 @@ TEST_F(DatabasesTest, OfOtherProgramsAreFound) {
   job.connection.removeDatabase(theirs("REMOVED"));
 }
 
+// A program may go through the list with storage.h, and open some of them on its way.
+TEST_F(DatabasesTest, AreFoundBesideTheListOfProjects) {
+  OpenJob job(directory);
+  for (const char* name : {"A", "B", "C"}) {
+    job.connection.createDatabase(name);
+  }
+  KV7_PROJECT project;
+  ASSERT_EQ(KV7_Read(project, KV7_SEQUENCE::First, 0), KV7_OK);
+  job.database.open("C", AS_Read_Write);
+  ASSERT_EQ(KV7_Read(project, KV7_SEQUENCE::Next, 0), KV7_OK);
+  EXPECT_STREQ(project.name, "B");
+  DatabaseInfoC info;
+  EXPECT_TRUE(job.connection.getFirstDatabaseInfo(&info));
+  ASSERT_EQ(KV7_Read(project, KV7_SEQUENCE::Next, 0), KV7_OK);
+  EXPECT_STREQ(project.name, "C");
+}
+
 TEST_F(DatabasesTest, HaveASecurityLevel) {
   const auto job = newJob();
   const auto level = [&](const d_DatabaseC& database) {
