@@ -8,6 +8,7 @@
 #include <functional>
 #include <sstream>
 
+#include "object_layer/catalogue/control_point_pair.h"
 #include "object_layer/catalogue/feature.h"
 #include "object_layer/catalogue/job.h"
 #include "object_layer/catalogue/job_attachment.h"
@@ -306,6 +307,7 @@ TEST_F(SurveyTest, PositionsKeepWhatObjectsLack) {
   KV7_COORD position = stored();
   position.session = session.number;
   position.transformationSet = static_cast<std::uint16_t>(system.key);
+  position.flags = 4;
   position.spareValue1 = 1.5;
   ASSERT_EQ(KV7_Update(handle, position, nullptr, nullptr), KV7_OK);
 
@@ -314,6 +316,7 @@ TEST_F(SurveyTest, PositionsKeepWhatObjectsLack) {
   EXPECT_EQ(position.Time, 1);
   EXPECT_EQ(position.session, session.number);
   EXPECT_EQ(position.transformationSet, system.key);
+  EXPECT_EQ(position.flags, 4);
   EXPECT_EQ(position.spareValue1, 1.5);
 
   ASSERT_EQ(KV7_DelByKey(handle, system), KV7_OK);
@@ -326,6 +329,38 @@ TEST_F(SurveyTest, PositionsKeepWhatObjectsLack) {
   });
   EXPECT_EQ(stored().Time, 2);
   EXPECT_EQ(stored().spareValue1, 2.5);
+}
+
+TEST_F(SurveyTest, StationsAndControlPointsKeepWhatObjectsLack) {
+  const short handle = KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle();
+  KV7_GPS_REFERENCESTATION station;
+  station.status = 0x101;
+  ASSERT_EQ(KV7_Add(handle, station), KV7_OK);
+  KV7_TRANSFORM transformation;
+  std::strcpy(transformation.name, "grid");
+  ASSERT_EQ(KV7_Add(handle, transformation), KV7_OK);
+  KV7_TRF_CONTROL pair;
+  pair.ulTrfNum = transformation.key;
+  std::strcpy(pair.source.PointID, "A");
+  std::strcpy(pair.dest.PointID, "A");
+  pair.source.undulation = pair.dest.undulation = 47.5f;
+  ASSERT_EQ(KV7_Add(handle, pair), KV7_OK);
+
+  inTransaction([&] {
+    d_ExtentC<GpsReferenceStationC>(&job->database).select_element(nullptr)->setReferenceId(7);
+    const d_RefC<ControlPointPairC> points =
+        d_ExtentC<ControlPointPairC>(&job->database).select_element(nullptr);
+    TransformationControlPointC elsewhere(points->getSourcePoint());
+    elsewhere.setCoordinatePoint({1, 2, 3});
+    points->setSourcePoint(elsewhere);
+  });
+  KV7_ITERATORSTATE stations, pairs;
+  ASSERT_EQ(KV7_Read(handle, station, stations, KV7_SEQUENCE::First, 0), KV7_OK);
+  EXPECT_EQ(station.referenceId, 7);
+  EXPECT_EQ(station.status, 0x101);
+  ASSERT_EQ(KV7_Read(handle, pair, pairs, KV7_SEQUENCE::First, 0), KV7_OK);
+  EXPECT_EQ(pair.source.undulation, 0);
+  EXPECT_EQ(pair.dest.undulation, 47.5f);
 }
 
 TEST_F(SurveyTest, PointsExchangeTheirIds) {

@@ -24,6 +24,14 @@ TransformationControlPointC getControlPoint(const KV7_CONTROLPOINT& record) {
                                      toQuality(record.quality));
 }
 
+/// It belongs to the place, and goes with it. Objects know none.
+void keepUndulation(const KV7_CONTROLPOINT& stored, KV7_CONTROLPOINT& record) {
+  if (record.X == stored.X && record.Y == stored.Y) {
+    record.undulation = stored.undulation;
+    record.undulationDatum = stored.undulationDatum;
+  }
+}
+
 struct ControlPointPairs {
   using Object = ControlPointPairC;
   using Structure = KV7_TRF_CONTROL;
@@ -45,6 +53,11 @@ struct ControlPointPairs {
     record.ResidX = residual.x;
     record.ResidY = residual.y;
     record.ResidZ = residual.z;
+  }
+
+  static void keep(const Structure& stored, Structure& record) {
+    keepUndulation(stored.source, record.source);
+    keepUndulation(stored.dest, record.dest);
   }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {

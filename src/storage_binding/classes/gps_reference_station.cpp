@@ -32,6 +32,10 @@ struct ReferenceStations {
     record.antennaType = station.getAntennaType();
   }
 
+  static void keep(const Structure& stored, Structure& record) {
+    record.status |= stored.status & 0xFF00;  // a station has the low byte
+  }
+
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
     return std::make_unique<Object>(
         id, record.referenceId, record.positionType, getSystem(record), getPoint(record),

@@ -107,6 +107,7 @@ struct TechnicalPoints {
   static void keep(const Structure& stored, Structure& record) {
     const KV7_COORD& before = stored.coord;
     KV7_COORD& coord = record.coord;
+    coord.flags |= before.flags & ~hasUndulation;
     coord.session = before.session;
     coord.transformationSet = before.transformationSet;
     coord.spareKind = before.spareKind;
