@@ -1,5 +1,6 @@
 // A job of the storage library keeps one filter for each class of records, which a program may have
-// set through storage.h. While objects are looked for, others take their place.
+// set through storage.h, and the order in which the next reading goes if nobody names one. While
+// objects are looked for, others take their place.
 #pragma once
 
 #include <memory>

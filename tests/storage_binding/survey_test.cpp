@@ -363,6 +363,21 @@ TEST_F(SurveyTest, StationsAndControlPointsKeepWhatObjectsLack) {
   EXPECT_EQ(pair.dest.undulation, 47.5f);
 }
 
+// They may go along the map; a program that begins to read without a search does not.
+TEST_F(SurveyTest, QueriesLeaveTheOrderOfRecords) {
+  inTransaction([&] {
+    measure(newPoint(L"A"), 1, 1);
+    d_TransactionC::current()->checkpoint();
+    const TechPointRectangleFilterC area(RectangleC(grid, {0, 0, 0}, {9, 9, 0}));
+    EXPECT_EQ(positions(&area, onMap), " A:1");
+  });
+  KV7_COORD position;
+  KV7_ITERATORSTATE state;
+  EXPECT_EQ(KV7_Read(KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle(), position,
+                     state, KV7_SEQUENCE::First, 0),
+            KV7_OK);
+}
+
 TEST_F(SurveyTest, PointsExchangeTheirIds) {
   const wchar_t* const ids[] = {L"A", L"B", L"C"};
   inTransaction([&] {

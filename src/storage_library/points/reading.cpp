@@ -24,21 +24,22 @@ GMP::EnvelopeC envelopeOf(const KV7_RECTANGLE& area) {
 }
 
 /// The index along which all classes of points are read.
-void setIndex(Reading& reading, std::uint16_t index) {
+void setIndex(Job& job, std::uint16_t index) {
   using enum KV7_RECTYPE;
-  reading.index[PointInfo] = reading.index[Coordinate] = reading.index[Point] = index;
+  ForEachClass<std::uint16_t>& indexes = filtersOf(job).index;
+  indexes[PointInfo] = indexes[Coordinate] = indexes[Point] = index;
 }
 
 /// Reads along an index, which stays the current one only when a record is delivered.
 class IndexChange {
 public:
   IndexChange(Job& job, KV7_RECTYPE id, std::uint16_t index)
-      : reading_(readingOf(job)), before_(reading_.index[id]) {
-    setIndex(reading_, index);
+      : job_(job), before_(currentIndex(job, id)) {
+    setIndex(job, index);
   }
   ~IndexChange() {
     if (!isKept_) {
-      setIndex(reading_, before_);
+      setIndex(job_, before_);
     }
   }
   IndexChange(const IndexChange&) = delete;
@@ -46,7 +47,7 @@ public:
   void keep() { isKept_ = true; }
 
 private:
-  Reading& reading_;
+  Job& job_;
   const std::uint16_t before_;
   bool isKept_ = false;
 };
@@ -170,7 +171,7 @@ bool completePoint(Job& job, std::uint32_t number, KV7_PNTCOORD& point) {
 
 void finish(Job& job, KV7_SEQUENCE sequence, const StoredRecord& record, KV7_ITERATORSTATE& state) {
   Reading& reading = readingOf(job);
-  const std::uint16_t index = reading.index[KV7_RECTYPE::Point];
+  const std::uint16_t index = currentIndex(job, KV7_RECTYPE::Point);
   rememberDelivery(job, pointClass(), index, record, sequence, state);
   state = {.recordNumber = record.number, .index = index, .search = 0};
   reading.pointDirection = sequence == KV7_SEQUENCE::Current ? sequence : onwards(sequence);
@@ -197,7 +198,7 @@ Status findPoint(Job& job, KV7_RECTYPE id, const KV7_PNTCOORD& wanted, KV7_ITERA
       state = {.recordNumber = 0, .index = mapIndex, .search = 0};
       const Status status = findOnMap(job, state);
       if (status == Status::ok) {
-        setIndex(readingOf(job), mapIndex);
+        setIndex(job, mapIndex);
       }
       return status;
     }

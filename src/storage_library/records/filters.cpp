@@ -229,6 +229,12 @@ bool acceptsCodeDescriptor(Job& job, StoredRecord& record) {
 
 namespace surveyjob::storage {
 
+RecordFilters::RecordFilters() {
+  for (const RecordClass& row : recordClasses()) {
+    index[row.id] = row.firstIndex;
+  }
+}
+
 constinit const FilterRules applicationFilter = {isOn<&RecordFilters::applications>,
                                                  acceptsApplicationKey, acceptsApplication};
 constinit const FilterRules pointResultFilter = {isOn<&RecordFilters::pointResults>,

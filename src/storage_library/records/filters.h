@@ -29,6 +29,8 @@ struct Border {
 };
 
 struct RecordFilters {
+  RecordFilters();
+
   Switched<KV7_PNTFILTER> points;
   Switched<KV7_APPLFILTER> applications;
   Switched<KV7_PNTRESFILTER> pointResults;
@@ -36,7 +38,8 @@ struct RecordFilters {
   Switched<KV7_CODEDESCRFILTER> codeDescriptors;
   Switched<KV7_FEATUREFILTER> features;
   Switched<KV7_FEATURE_RESULT_FILTER> featureResults;
-  Border* border = nullptr;  // reading in order begins and ends there
+  Border* border = nullptr;           // reading in order begins and ends there
+  ForEachClass<std::uint16_t> index;  // on which it steps, unless the iteration names one
 };
 
 /// The filters of a job, all off at first. Others may take their place for a while.

@@ -80,17 +80,11 @@ void checkGap(Job& job, const RecordClass& row, std::uint32_t number, int index,
 
 }  // namespace
 
-Reading::Reading() {
-  for (const RecordClass& row : recordClasses()) {
-    index[row.id] = row.firstIndex;
-  }
-}
-
 void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index) {
-  Reading& reading = readingOf(job);
-  reading.index[row.id] = index;
+  ForEachClass<std::uint16_t>& indexes = filtersOf(job).index;
+  indexes[row.id] = index;
   if (isCoordinateSystem(row)) {
-    reading.index[KV7_RECTYPE::LocalGridModel] = index;
+    indexes[KV7_RECTYPE::LocalGridModel] = index;
   } else if (row.id != KV7_RECTYPE::RoadSuperelevation && row.id != KV7_RECTYPE::RoadPathStation) {
     static const auto classesOfFile = [] {
       std::array<std::vector<KV7_RECTYPE>, fileCount> classes;
@@ -100,7 +94,7 @@ void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::
       return classes;
     }();
     for (const KV7_RECTYPE other : classesOfFile[row.file]) {
-      reading.index[other] = index;
+      indexes[other] = index;
     }
   }
 }

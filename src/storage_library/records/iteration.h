@@ -1,7 +1,7 @@
 // Where an iteration over records stands between two calls.
 #pragma once
 
-#include "storage_library/records/stored_record.h"
+#include "storage_library/records/filters.h"
 
 namespace surveyjob::storage {
 
@@ -14,9 +14,6 @@ struct Reading {
     RecordBuffer structure;  // up to its first part
   };
 
-  Reading();
-
-  ForEachClass<std::uint16_t> index;  // on which it steps
   /// What it delivered last. An iteration that goes on from there finds the index still standing
   /// there.
   ForEachClass<Delivery> last;
@@ -28,7 +25,7 @@ inline Reading& readingOf(Job& job) {
 
 /// The index on which reading a class in sequence steps.
 inline std::uint16_t& currentIndex(Job& job, KV7_RECTYPE id) {
-  return readingOf(job).index[id];
+  return filtersOf(job).index[id];
 }
 /// Sets it for the classes that share it, too.
 void setCurrentIndex(Job& job, const RecordClass& row, std::uint16_t index);
