@@ -205,7 +205,10 @@ void KV7StorageC::closeDatabase() {
   }
   KV7StorageRegistryC& registry = KV7StorageRegistryC::instance();
   if (!registry.isOpenInAnotherStorage(*this)) {
-    checkStatus(KV7_Close(getDbHandle()), "KV7_Close()", ERR_Cannot_Close_Database);
+    const short status = KV7_Close(getDbHandle());
+    if (status != KV7_NO_DATABASE) {  // which a program has closed with storage.h
+      checkStatus(status, "KV7_Close()", ERR_Cannot_Close_Database);
+    }
   }
   (void)registry.unregisterStorage(*this);
   leaveDatabase();

@@ -161,6 +161,16 @@ TEST_F(DatabasesTest, AreOpenedAgainAfterTheyCouldNotBeClosed) {
   }
 }
 
+TEST_F(DatabasesTest, AreOpenedAgainAfterAProgramHasClosedThem) {
+  const auto job = newJob();
+  ASSERT_EQ(KV7_UnregisterTask(), KV7_OK);
+  EXPECT_EQ(errorOf([&] { inTransaction([&] { createObject<ApplicationC>(&job->database); }); }),
+            ERR_Database_Closed);
+  job->database.close();
+  job->database.open("JOB", AS_Read_Write);
+  inTransaction([&] { EXPECT_TRUE(d_ExtentC<ApplicationC>(&job->database).is_empty()); });
+}
+
 TEST_F(DatabasesTest, KnowTheirJob) {
   const auto job = newJob();
   const d_Ref_AnyC root = job->database.lookup_object("JOB");
