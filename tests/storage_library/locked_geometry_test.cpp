@@ -813,6 +813,48 @@ TEST_F(LockedGeometry, CornersThatWaitStayInWhatIsOnlyReadAndSaved) {
   EXPECT_EQ(std::ranges::count(atD, features[0]), 0);  // nothing is left that may come back
 }
 
+// The last post of a fence was measured badly, and the fence goes on before that is done again.
+TEST_F(LockedGeometry, CornersThatWaitStayInALineThatGoesOn) {
+  struct Fence {
+    std::string before;
+    std::string deleted;
+    std::string added;
+    std::string meanwhile;
+    std::string after;
+  };
+  for (const Fence& each : std::vector<Fence>{
+           {"A-B B-C", "C", "B-D D-E", "A-B B-D D-E", "A-B B-C C-D D-E"},
+           {"A-B", "B", "A-D", "A-D", "A-B B-D"},  // A was left alone
+           {"A-B", "AB", "", "", "A-B"},
+           {"A-B B(C)D", "C", "D-A", "A-B B-D D-A", "A-B B(C)D D-A"},
+           {"A-B B-C", "C", "B(D)E", "A-B B(D)E", "A-B B(D)E"},  // an arc begins where it was drawn
+       }) {
+    SCOPED_TRACE(each.before + ", deleted " + each.deleted + ", added " + each.added);
+    const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+    draw(*line, each.before);
+    const std::uint32_t feature = addFeature(each.before + each.added, line.get(), 4);
+    const auto expectLine = [&](const std::string& text) {
+      EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
+    };
+    for (const char letter : each.deleted) {
+      KV7_COORD wrong{.PntNum = number(letter)};
+      ASSERT_EQ(KV7_DelByKey(job, wrong), KV7_OK);
+    }
+    KV7_FEATURE edited = read(feature);
+    Geometry longer;
+    ASSERT_EQ(edited.GetGeometry(longer), KV7_OK);
+    draw(dynamic_cast<GMP::Polyline2DC&>(*longer), each.added);
+    ASSERT_EQ(KV7_Update(job, edited, 0), KV7_OK);
+    expectLine(each.meanwhile);
+    for (const char letter : each.deleted) {
+      KV7_COORD again = coordinateOf(letter, 0);
+      again.APntNum = number(letter);
+      ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+    }
+    expectLine(each.after);
+  }
+}
+
 // Also where a corner got another anchor after the line was read.
 TEST_F(LockedGeometry, WhatIsSavedIsFoundWhereItsPointsAre) {
   KV7_COORD second = coordinateOf('A', 0);

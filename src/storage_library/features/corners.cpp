@@ -1,4 +1,5 @@
 // Which corners have which anchor (points/anchors.h), and how they get another one.
+#include <map>
 #include <set>
 #include <utility>
 
@@ -10,6 +11,39 @@
 namespace surveyjob::storage {
 
 namespace {
+
+using geometry::Access;
+using Geometry = GMP::RefCountPtrC<GMP::GeometryBaseC>;
+
+/// The segments of a line that has one path; null for any other geometry.
+Access::Segments* pathOf(const Geometry& geometry) {
+  auto* const line = dynamic_cast<GMP::Polyline2DC*>(geometry.get());
+  return line && Access::parts(*line).size() == 1 ? &Access::segments(*Access::parts(*line)[0])
+                                                  : nullptr;
+}
+
+/// What is stored of a geometry that was read and is saved. Its program has not seen the corners
+/// that wait for a position, so it can't have removed them: as long as all that was shown is still
+/// there, the stored one stays. A line may have gone on from its end, and then the stored one does,
+/// too.
+Geometry withWaiting(Job& job, const Geometry& saved, const Geometry& stored) {
+  const Geometry shown = withIds(stored, [](const GMP::VertexC&) {});
+  const Geometry now = withIds(saved, [](const GMP::VertexC&) {});
+  if (updateLockedGeometry(job, *shown) == Status::noMemory ||
+      updateLockedGeometry(job, *now) == Status::noMemory) {
+    throw std::bad_alloc();
+  }
+  auto* const path = pathOf(stored);
+  auto* const from = pathOf(shown);
+  auto* const to = pathOf(now);
+  while (path && from && to && from->size() < to->size() && !(*to)[from->size()].curve) {
+    const Access::Held& added = (*to)[from->size()];
+    path->push_back({path->back().to, added.to, nullptr});
+    path->back().to.SetID(Access::storedId(added.to));
+    from->push_back(added);
+  }
+  return bytesOf(*shown) == bytesOf(*now) ? stored : saved;
+}
 
 /// Which features have a corner with which anchor, as long as the mark of their file is the same.
 struct Corners {
@@ -43,6 +77,38 @@ Corners takeCorners(Job& job) {
 }
 
 }  // namespace
+
+Geometry withAnchors(Job& job, const Geometry& geometry, const Geometry& stored) {
+  std::map<std::uint32_t, GMP::VertexC> read;  // corners that the program has from a line
+  (void)withIds(geometry, [&](const GMP::VertexC& vertex) {
+    if (Access::follows(vertex)) {
+      read.emplace(presentAnchor(job, Access::storedId(vertex)), vertex);
+    }
+  });
+  std::multimap<std::uint32_t, std::uint32_t> others;  // of the stored line, by their points
+  const Geometry whole = !stored ? stored : withIds(stored, [&](GMP::VertexC& vertex) {
+    const std::uint32_t anchor = presentAnchor(job, vertex.GetID());
+    if (const auto now = read.find(anchor); now != read.end()) {
+      vertex = now->second;
+    } else if (const std::uint32_t point = pointOf(job, anchor); point != 0) {
+      others.emplace(point, anchor);
+    }
+    vertex.SetID(static_cast<std::int32_t>(anchor));
+  });
+  bool isAnew = false;  // its program has not read it, and says which corners there are
+  const Geometry saved = withIds(geometry, [&](GMP::VertexC& vertex) {
+    std::uint32_t anchor = Access::storedId(vertex);
+    if (Access::follows(vertex)) {
+      anchor = presentAnchor(job, anchor);
+    } else {
+      isAnew = read.empty();
+      const auto former = others.extract(anchor);
+      anchor = former ? former.mapped() : anchorAt(job, anchor);
+    }
+    vertex.SetID(static_cast<std::int32_t>(anchor));
+  });
+  return !isAnew && !others.empty() ? withWaiting(job, saved, whole) : saved;
+}
 
 void noteCorners(Job& job, std::uint64_t markBefore, const KV7_FEATUREDATA& feature,
                  const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {

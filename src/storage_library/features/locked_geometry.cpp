@@ -2,14 +2,9 @@
 
 #include <surveyjob/records.h>
 
-#include <algorithm>
-#include <map>
-#include <set>
 #include <vector>
 
 #include "storage_library/features/feature_geometry.h"
-#include "storage_library/points/anchors.h"
-#include "storage_library/records/reading.h"
 
 namespace surveyjob::storage {
 
@@ -35,56 +30,6 @@ void changeVertices(GMP::MultipointC& group, const geometry::Access::ChangeVerte
 void changeVertices(GMP::SegmentCollectionC& segments,
                     const geometry::Access::ChangeVertex& change) {
   geometry::Access::changeVertices(segments, change);
-}
-
-/// Whether a geometry lacks a corner of the stored one that may come back: its anchor still has a
-/// record.
-bool lacksWaiting(Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
-                  const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored) {
-  std::set<std::uint32_t> lost;
-  (void)withIds(
-      stored, [&](const GMP::VertexC& vertex) { lost.insert(presentAnchor(job, vertex.GetID())); });
-  (void)withIds(geometry, [&](const GMP::VertexC& vertex) {
-    lost.erase(presentAnchor(job, geometry::Access::storedId(vertex)));
-  });
-  return std::ranges::any_of(lost, [&](std::uint32_t anchor) {
-    StoredRecord record;
-    return succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, anchor, record));
-  });
-}
-
-/// What readers are shown of a geometry now; nothing where it can't follow its points.
-std::vector<std::byte> shownOf(Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
-  const auto shown = withIds(geometry, [](const GMP::VertexC&) {});
-  const Status status = updateLockedGeometry(job, *shown);
-  if (status == Status::noMemory) {
-    throw std::bad_alloc();
-  }
-  return status == Status::ok ? bytesOf(*shown) : std::vector<std::byte>();
-}
-
-/// Whether nobody has changed a geometry since it was read, though its points may have moved.
-bool isOnlyRead(Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
-                const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored) {
-  const std::vector<std::byte> shown = shownOf(job, stored);
-  return !shown.empty() && shown == shownOf(job, geometry);
-}
-
-/// The stored geometry with its corners where the other one has them.
-GMP::RefCountPtrC<GMP::GeometryBaseC> movedAs(Job& job,
-                                              const GMP::RefCountPtrC<GMP::GeometryBaseC>& shown,
-                                              const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored) {
-  std::map<std::uint32_t, GMP::VertexC> corners;  // by their anchors
-  (void)withIds(shown, [&](const GMP::VertexC& vertex) {
-    corners.emplace(presentAnchor(job, geometry::Access::storedId(vertex)), vertex);
-  });
-  return withIds(stored, [&](GMP::VertexC& vertex) {
-    const std::uint32_t anchor = presentAnchor(job, vertex.GetID());
-    if (const auto now = corners.find(anchor); now != corners.end()) {
-      vertex = now->second;
-    }
-    vertex.SetID(static_cast<std::int32_t>(anchor));
-  });
 }
 
 }  // namespace
@@ -249,41 +194,6 @@ GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::Geome
       changeVertices(*copy, change);
       return copy;
     }
-  });
-}
-
-GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
-    Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
-    const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored) {
-  using geometry::Access;
-  bool isRead = true;
-  bool isAnew = true;
-  (void)withIds(geometry, [&](const GMP::VertexC& vertex) {
-    (Access::follows(vertex) ? isAnew : isRead) = false;
-  });
-  // Corners that wait for a position are not shown, and must not be lost when nobody has changed
-  // anything.
-  if (stored && isRead && lacksWaiting(job, geometry, stored) &&
-      isOnlyRead(job, geometry, stored)) {
-    return movedAs(job, geometry, stored);
-  }
-  std::multimap<std::uint32_t, std::uint32_t> former;  // by their points, until a corner takes them
-  if (stored && isAnew) {
-    (void)withIds(stored, [&](const GMP::VertexC& vertex) {
-      former.emplace(pointOf(job, vertex.GetID()), vertex.GetID());
-    });
-    former.erase(0);
-  }
-  return withIds(geometry, [&](GMP::VertexC& vertex) {
-    std::uint32_t anchor = Access::storedId(vertex);
-    if (Access::follows(vertex)) {
-      anchor = presentAnchor(job, anchor);
-    } else if (const auto taken = former.extract(anchor)) {
-      anchor = taken.mapped();
-    } else {
-      anchor = anchorAt(job, anchor);
-    }
-    vertex.SetID(static_cast<std::int32_t>(anchor));
   });
 }
 

@@ -28,10 +28,10 @@ Status updateLockedGeometry(Job& job, GMP::RingC& ring);
 /// A copy with other ids of its vertices.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withIds(const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
                                               const geometry::Access::ChangeVertex& change);
-/// A copy as it is stored: each vertex names its anchor (points/anchors.h), also one that was read
-/// from this or another line, where it names the main coordinate of the moment. `stored` is what
-/// the line has been so far, or null: when it is drawn anew, its former corners keep their anchors,
-/// and when it was only read, those stay that wait for a position.
+/// A copy as it is stored: each vertex names its anchor (points/anchors.h). `stored` is what the
+/// line has been so far, or null. A corner that it has had keeps its anchor, whether the line was
+/// read or is drawn anew, and one that waits for a position stays in a line that was read and has
+/// only gone on since.
 GMP::RefCountPtrC<GMP::GeometryBaseC> withAnchors(
     Job& job, const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry,
     const GMP::RefCountPtrC<GMP::GeometryBaseC>& stored);

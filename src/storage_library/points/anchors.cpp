@@ -116,7 +116,9 @@ std::uint32_t presentAnchor(Job& job, std::uint32_t anchor) {
   const auto& now = job.memory<Replacements>().now;
   for (auto next = now.find(anchor); next != now.end() && next->second != 0;
        next = now.find(anchor)) {
-    if (pointOf(job, anchor) != 0) {
+    StoredRecord record;
+    if (succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, anchor, record)) &&
+        isLive(dataOf(record).coord)) {
       break;  // it has come back
     }
     anchor = next->second;
@@ -124,11 +126,13 @@ std::uint32_t presentAnchor(Job& job, std::uint32_t anchor) {
   return anchor;
 }
 
-std::uint32_t pointOf(Job& job, std::uint32_t coordinate) {
+std::uint32_t pointOf(Job& job, std::uint32_t anchor) {
   StoredRecord record;
-  const bool isThere = succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Coordinate, coordinate, record)) &&
-                       isLive(dataOf(record).coord);
-  return isThere ? dataOf(record).coord.APntNum : 0;
+  if (!succeeded(KV7_ReadByKey(job, KV7_RECTYPE::Point, anchor, record))) {
+    return 0;
+  }
+  const auto& [info, coord] = dataOf(record);
+  return isFlagged(info, hasIdentity) ? anchor : coord.APntNum;
 }
 
 }  // namespace surveyjob::storage

@@ -18,8 +18,8 @@ std::uint32_t anchorAt(Job& job, std::uint32_t point, const KV7_COORD* deleted =
 /// The present one of a corner that had this one when it was read.
 std::uint32_t presentAnchor(Job& job, std::uint32_t anchor);
 
-/// The point of a coordinate; 0: it was deleted.
-std::uint32_t pointOf(Job& job, std::uint32_t coordinate);
+/// The point where corners with this anchor are, or wait; 0: nothing is left of it.
+std::uint32_t pointOf(Job& job, std::uint32_t anchor);
 
 /// Corners leave a coordinate that was deleted.
 void leaveAnchor(Job& job, const KV7_COORD& deleted);
