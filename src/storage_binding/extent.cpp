@@ -110,12 +110,15 @@ bool KV7ExtentImplC::find(IteratorImplI* iterator, const d_ObjectC* key,
   const ObjectLayerLock lock(getStorageMutex());
   (void)enlisted();
   auto* const cursor = dynamic_cast<KV7IteratorImplC*>(iterator);
-  if (!cursor || !key) {
+  if (!cursor || (!key && !cursor->notDone())) {
     raise(ERR_Null_Pointer);
   }
   const KeyOrderT& order = stored_->order(sortKind(criterion));
   if (order.key == KV7_KEYTYPE::Spatial) {
     raise(ERR_Wrong_Index);
+  }
+  if (!key) {
+    return cursor->find(cursor->record(), order, isDescending(criterion), comparison);
   }
   const auto record = std::make_shared<RecordC>(stored_->record);
   record->setNumber(key->getObjectId().getUniqueId());

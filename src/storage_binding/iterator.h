@@ -25,6 +25,7 @@ public:
   void stepBack() override;
   void getElement(d_Ref_AnyC& reference) const override;
 
+  RecordPtr record() const { return records_.record(); }  // of the element
   /// Moves to the first record that compares so to the key; the walk goes on in that order.
   bool find(const RecordPtr& key, const KeyOrderT& order, bool isDescending,
             CompareTypeEnumT comparison);

@@ -489,6 +489,13 @@ bool MemoryExtent::find(ODM::IteratorImplI* iterator, const ODM::d_ObjectC* key,
                         const ODM::AnySortCriterionC* criterion, ODM::CompareTypeEnumT comparison) {
   const std::lock_guard lock(storage_.data().guard);
   const auto ids = matches(nullptr, criterion, nullptr);
+  ObjectPtr element;
+  if (!key) {
+    ODM::d_Ref_AnyC reference;
+    iterator->getElement(reference);
+    element = storage_.read(classId_, reference.getObjectId().getUniqueId());
+    key = element.get();
+  }
   const std::uint32_t uniqueId = key->getObjectId().getUniqueId();
   std::vector<double> wanted = sortKey(criterion, *key);
   if (wanted.empty()) {

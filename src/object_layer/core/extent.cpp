@@ -210,16 +210,9 @@ bool d_Extent_BaseC::findAny(d_Iterator_Ref_BaseC& iterator, const d_ObjectC& ke
 
   const bool refine = second && (second->getSortCriterion() != first->getSortCriterion() ||
                                  second->getSortOrder() != first->getSortOrder());
-  if (refine) {
-    d_Ref_AnyC element;
-    moved->getElement(element);
-    const d_ObjectC* found = element.resolve();
-    if (!found || !found->getObjectId().hasClassId(classId_)) {
-      return false;
-    }
-    if (!extent.find(moved.get(), found, second, CT_Same_Object)) {
-      return false;
-    }
+  // The transaction may have changed or deleted the object: what is stored of it counts.
+  if (refine && !extent.find(moved.get(), nullptr, second, CT_Same_Object)) {
+    return false;
   }
   iterator.setIteratorImpl(moved.release(), opening_);
   return true;

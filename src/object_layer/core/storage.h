@@ -62,7 +62,8 @@ public:
                              DbAbortTesterI* tester) = 0;
   virtual void select(const AnyFilterC* filter, const AnySortCriterionC* criterion,
                       IteratorImplI*& iterator, DbAbortTesterI* tester) = 0;
-  /// Moves the iterator to the first element that compares to the key as asked.
+  /// Moves the iterator to the first element that compares to the key as asked. A null key stands
+  /// for the element that the iterator is on, as it is stored.
   virtual bool find(IteratorImplI* iterator, const d_ObjectC* key,
                     const AnySortCriterionC* criterion, CompareTypeEnumT comparison);
   virtual std::uint32_t count(const AnyFilterC* filter, const AnySortCriterionC* criterion,
