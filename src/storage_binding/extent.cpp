@@ -110,8 +110,8 @@ bool KV7ExtentImplC::find(IteratorImplI* iterator, const d_ObjectC* key,
   const ObjectLayerLock lock(getStorageMutex());
   (void)enlisted();
   auto* const cursor = dynamic_cast<KV7IteratorImplC*>(iterator);
-  if (!cursor || (!key && !cursor->notDone())) {
-    raise(ERR_Null_Pointer);
+  if (!cursor) {  // through the children of an object that is not stored
+    return false;
   }
   const KeyOrderT& order = stored_->order(sortKind(criterion));
   if (order.key == KV7_KEYTYPE::Spatial) {

@@ -835,6 +835,11 @@ TEST_F(StoredFeatures, ShareTheirGeometryAndHaveSetsOfTheirOwn) {
   result->SetFeature(feature);
   result->SetRoleName("axis");
   EXPECT_TRUE(feature->GetChildrenFeatureRelationSet()->IsEmpty());
+  DbFeatureRelationIteratorC parts;
+  feature->GetChildrenFeatureRelationSet()->SetupIterator(nullptr, parts);
+  const DbFeatureRelationSortCriterionC byParent(SO_Ascending, relation->SC_PARENT_FEATURE);
+  EXPECT_FALSE(
+      DbFeatureRelationExtentC(&job->database).Find(parts, *relation, &byParent, CT_Greater_Equal));
   EXPECT_EQ(application->GetFeatureResultSet()->Count(nullptr), 0u);
   transaction.Checkpoint();
   EXPECT_EQ(feature->GetGeometryType(), GMP::GeometryBaseC::Polyline2D);  // what it is
