@@ -330,8 +330,8 @@ public:
 };
 
 /// Told what a commit has changed in a database, by the task that commits and before its Commit
-/// returns. The event is valid during the call only. An observer may read, but nothing that it
-/// changes is written, and what it throws is ignored.
+/// returns. The event is valid during the call only, and what an observer throws is ignored. It may
+/// read, but not change objects: that is lost, or after a Checkpoint written with a later change.
 class DatabaseObserverI {
 public:
   virtual void notify(const DatabaseEventC* event) = 0;
