@@ -194,7 +194,7 @@ public:
   explicit ObjectHandleC(std::same_as<API::ImplObjectC> auto* object) : DbObjectC(object) {}
   ObjectHandleC(const ObjectHandleC& other);
   /// Takes the other one's values. The object stays what and where it is, and is not marked as
-  /// modified.
+  /// modified: mark_modified() first, then observers get its former values.
   ObjectHandleC& operator=(const ObjectHandleC& other);
   ~ObjectHandleC() override;
 
