@@ -101,7 +101,9 @@ short KV7IteratorImplC::readOn(ObjectLayerLock& lock, KV7_SEQUENCE sequence,
       current_ = record->number();
       isValid_ = true;
       if (records_.selection().accepts(*record)) {
-        storage->cache(*stored_, record);
+        if (!isBatch) {  // else others may have written it since
+          storage->cache(*stored_, record);
+        }
         return KV7_OK;
       }
     }

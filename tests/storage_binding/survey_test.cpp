@@ -363,6 +363,35 @@ TEST_F(SurveyTest, StationsAndControlPointsKeepWhatObjectsLack) {
   EXPECT_EQ(pair.dest.undulation, 47.5f);
 }
 
+// A long walk asks its tester now and then, who may write the record that was read last.
+TEST_F(SurveyTest, WalksSeeWhatIsWrittenInTheirPauses) {
+  struct Writer : DbAbortTesterI {
+    bool IsAbortRequested() override {
+      return KV7_Update(handle, position, nullptr, nullptr) != KV7_OK;
+    }
+    short handle = 0;
+    KV7_COORD position;
+  } writer;
+  PositionC last = at(9, 9);
+  last.system.datumKind = 2;
+  inTransaction([&] {
+    AbstractPointC* const point = newPoint(L"A");
+    for (int i = 1; i < 9; ++i) {
+      measure(point, i, i);
+    }
+    measure(point, 9, 9)->setPosition(last);
+  });
+  writer.handle = KV7StorageC::of(job->database.getRegistryHandle()).getDbHandle();
+  KV7_ITERATORSTATE state;
+  ASSERT_EQ(KV7_Read(writer.handle, writer.position, state, KV7_SEQUENCE::Last, 0), KV7_OK);
+  writer.position.Time = 7;
+  inTransaction([&] {
+    const TechPointCoordinateSystemFilterC filter(last.system, false, false, false);
+    const d_ExtentC<TechnicalPointC> extent(&job->database);
+    EXPECT_EQ(extent.select_element(&filter, nullptr, &writer)->getTimeStamp(), 7);
+  });
+}
+
 // They may go along the map; a program that begins to read without a search does not.
 TEST_F(SurveyTest, QueriesLeaveTheOrderOfRecords) {
   inTransaction([&] {
