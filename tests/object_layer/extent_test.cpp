@@ -140,14 +140,13 @@ TEST_F(ExtentTest, Find) {
   EXPECT_EQ(walk(iterator), (Ids{2}));
   EXPECT_TRUE(notes.find(iterator, ten, &byNumber, CT_Equal, &alsoByNumber));
   EXPECT_EQ(walk(iterator), (Ids{2, 4, 3, 1}));
-  // Also one that the transaction has changed or deleted: queries see what is stored.
+  // Also one that the transaction has changed, for queries see what is stored; none that is gone.
   d_RefC<NoteC> changed = notes.create_ref_for_unique_id(2);
   changed->setNumber(40);
   EXPECT_TRUE(notes.find(iterator, ten, &byNumber, CT_Equal, &down));
   EXPECT_EQ(walk(iterator), (Ids{2}));
   changed.delete_object();
-  EXPECT_TRUE(notes.find(iterator, ten, &byNumber, CT_Equal, &byId));
-  EXPECT_EQ(walk(iterator), (Ids{2, 3, 4}));
+  EXPECT_FALSE(notes.find(iterator, ten, &byNumber, CT_Equal, &byId));
 
   EXPECT_EQ(errorOf([&] { notes.find(iterator, ten, nullptr, CT_Equal); }), ERR_Null_Pointer);
   NoteIterator empty;

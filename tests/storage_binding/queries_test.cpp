@@ -585,15 +585,12 @@ TEST_F(QueriesTest, CodesWithOneId) {
   codes[0]->setIntendedUse(5);
   EXPECT_TRUE(extent.find(iterator, *codes[0].ptr(), &byId, CT_Same_Object));
 
-  // A walk goes on in another order from a code that the transaction has changed or deleted, too.
+  // A walk goes on in another order also from a code that the transaction has changed.
   const SortCriterionC<CodeDescriptorC> byUsageTime(SO_Ascending, 3);
   CodeDescriptorC oak;
   oak.setCodeId(L"oak");
   ASSERT_TRUE(extent.find(iterator, oak, &byId, CT_Equal));
-  d_RefC<CodeDescriptorC> found = iterator.get_element();
-  found->setLastUsageTime(9);
-  EXPECT_TRUE(extent.find(iterator, oak, &byId, CT_Equal, &byUsageTime));
-  found.delete_object();
+  iterator.get_element()->setLastUsageTime(9);
   EXPECT_TRUE(extent.find(iterator, oak, &byId, CT_Equal, &byUsageTime));
 }
 

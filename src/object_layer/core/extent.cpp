@@ -210,9 +210,14 @@ bool d_Extent_BaseC::findAny(d_Iterator_Ref_BaseC& iterator, const d_ObjectC& ke
 
   const bool refine = second && (second->getSortCriterion() != first->getSortCriterion() ||
                                  second->getSortOrder() != first->getSortOrder());
-  // The transaction may have changed or deleted the object: what is stored of it counts.
-  if (refine && !extent.find(moved.get(), nullptr, second, CT_Same_Object)) {
-    return false;
+  if (refine) {
+    d_Ref_AnyC element;
+    moved->getElement(element);
+    // What the transaction has deleted is not found. If it has changed the object, what is stored
+    // of it counts.
+    if (!element.resolve() || !extent.find(moved.get(), nullptr, second, CT_Same_Object)) {
+      return false;
+    }
   }
   iterator.setIteratorImpl(moved.release(), opening_);
   return true;
