@@ -9,6 +9,11 @@
 
 namespace ODM {
 
+short closeJob(short handle) {
+  const short status = KV7_Close(handle);
+  return status == KV7_NO_DATABASE ? short{KV7_OK} : status;
+}
+
 // Never destroyed: storages may live until the very end of the process.
 KV7StorageRegistryC& KV7StorageRegistryC::instance() {
   static auto& registry = *new KV7StorageRegistryC;
@@ -96,7 +101,7 @@ short KV7StorageRegistryC::closeLeftOpen(const std::string& databaseKey) {
   if (left == leftOpen_.end()) {
     return KV7_OK;
   }
-  const short status = KV7_Close(left->second);
+  const short status = closeJob(left->second);
   if (status == KV7_OK) {
     leftOpen_.erase(left);
   }

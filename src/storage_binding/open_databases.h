@@ -14,6 +14,9 @@ namespace ODM {
 
 class KV7StorageC;
 
+/// KV7_Close, which is KV7_OK also when a program has closed the job already with storage.h.
+short closeJob(short handle);
+
 /// Its operations take its mutex, inside that of the storages.
 class KV7StorageRegistryC {
 public:

@@ -205,10 +205,7 @@ void KV7StorageC::closeDatabase() {
   }
   KV7StorageRegistryC& registry = KV7StorageRegistryC::instance();
   if (!registry.isOpenInAnotherStorage(*this)) {
-    const short status = KV7_Close(getDbHandle());
-    if (status != KV7_NO_DATABASE) {  // which a program has closed with storage.h
-      checkStatus(status, "KV7_Close()", ERR_Cannot_Close_Database);
-    }
+    checkStatus(closeJob(getDbHandle()), "KV7_Close()", ERR_Cannot_Close_Database);
   }
   (void)registry.unregisterStorage(*this);
   leaveDatabase();

@@ -169,6 +169,16 @@ TEST_F(DatabasesTest, AreOpenedAgainAfterAProgramHasClosedThem) {
   job->database.close();
   job->database.open("JOB", AS_Read_Write);
   inTransaction([&] { EXPECT_TRUE(d_ExtentC<ApplicationC>(&job->database).is_empty()); });
+
+  // Also those that could not be closed with their objects.
+  inTransaction([&] { createObject<ApplicationC>(&job->database, L"Survey", 0, 15000); });
+  {
+    TestDisk disk(false);
+    disk.failAt(1, surveyjob::platform::FileError::failed, 0, true);
+    job->connection.disconnect();
+  }
+  ASSERT_EQ(KV7_UnregisterTask(), KV7_OK);
+  const OpenJob again(directory, "JOB");
 }
 
 TEST_F(DatabasesTest, KnowTheirJob) {
