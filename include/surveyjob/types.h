@@ -331,7 +331,8 @@ public:
 
 /// Told what a commit has changed in a database, by the task that commits and before its Commit
 /// returns. The event is valid during the call only, and what an observer throws is ignored. It may
-/// read, but not change objects: that is lost, or after a Checkpoint written with a later change.
+/// read, but not change objects: that is lost, unless the same object is changed again after a
+/// Checkpoint.
 class DatabaseObserverI {
 public:
   virtual void notify(const DatabaseEventC* event) = 0;
