@@ -8,7 +8,7 @@
 
 namespace ODM {
 
-/// Puts the place in the work directory's list back at its end.
+/// When it goes, the place in the work directory's list is again the one that it has found.
 class ProjectScope {
 public:
   ProjectScope()

@@ -24,7 +24,7 @@ TransformationControlPointC getControlPoint(const KV7_CONTROLPOINT& record) {
                                      toQuality(record.quality));
 }
 
-/// It belongs to the place, and goes with it. Objects know none.
+/// Objects know no undulation. The stored one stays as long as the point is at the same place.
 void keepUndulation(const KV7_CONTROLPOINT& stored, KV7_CONTROLPOINT& record) {
   if (record.X == stored.X && record.Y == stored.Y) {
     record.undulation = stored.undulation;

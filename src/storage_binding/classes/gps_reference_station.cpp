@@ -33,7 +33,7 @@ struct ReferenceStations {
   }
 
   static void keep(const Structure& stored, Structure& record) {
-    record.status |= stored.status & 0xFF00;  // a station has the low byte
+    record.status |= stored.status & 0xFF00;  // objects know the low byte only
   }
 
   static std::unique_ptr<Object> read(const Structure& record, const d_ObjectC::ObjectIdC& id) {
