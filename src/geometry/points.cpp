@@ -85,7 +85,8 @@ Point3DC::Point3DC(double x, double y, double z) : vertex_(x, y, z) {}
 bool Point3DC::operator==(const Point3DC& other) const {
   const auto same = [](double a, double b) {
     return a == b || (std::isnan(a) && std::isnan(b)) ||
-           std::abs(a - b) <= 1e-12 * std::max({1.0, std::abs(a), std::abs(b)});
+           (std::isfinite(a - b) &&
+            std::abs(a - b) <= 1e-12 * std::max({1.0, std::abs(a), std::abs(b)}));
   };
   return same(vertex_.GetX(), other.vertex_.GetX()) && same(vertex_.GetY(), other.vertex_.GetY()) &&
          same(vertex_.GetZ(), other.vertex_.GetZ());

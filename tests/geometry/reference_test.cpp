@@ -162,6 +162,7 @@ TEST(Point3D, ComparesCoordinatesAlone) {
   EXPECT_NE(point, Point3DC(5e6 + 1e-5, 1, GetQuietNAN4Double()));
   EXPECT_NE(point, Point3DC(5e6, 1 + 1e-11, GetQuietNAN4Double()));
   EXPECT_NE(point, Point3DC(5e6, 1, 0));
+  EXPECT_NE(point, Point3DC(INFINITY, 1, GetQuietNAN4Double()));
   EXPECT_EQ(Point3DC(), Point3DC());
 }
 
