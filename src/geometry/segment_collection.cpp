@@ -91,7 +91,7 @@ ResultT SegmentCollectionC::find(std::uint32_t& index, const SegmentCollectionC*
       path = part.get();
       return 0;
     }
-    index -= part->GetSegmentCount();
+    index -= static_cast<std::uint32_t>(part->segments_.size());
   }
   return Failed;
 }
