@@ -118,7 +118,7 @@ enum : ErrorKindT {
   ERR_Cannot_Delete_Object = 40003,
   ERR_Duplicate_Key = 40004,
   ERR_Reference_Violated = 40005,  // an object names one that is missing, or is still named
-  ERR_Commit_Failed = 40006,
+  ERR_Commit_Failed = 40006,       // never raised: a commit raises what was wrong
   ERR_Checkpoint_Failed = 40007,
   ERR_Inconsistent_Object = 40008,  // the object contradicts itself
   ERR_Constraint_Violated_End = 49999

@@ -36,7 +36,9 @@ public:
   static DbFeatureC* CreateFeature(DbDatabaseC* database, const DbFeatureC* prototype);
 
   const wchar_t* GetFeatureId() const;
-  void SetFeatureId(const wchar_t* id);  // 16 characters, once in a job
+  /// 16 characters. ERR_Duplicate_Key from the commit when the first feature of this id has the
+  /// same type of geometry, or both have none.
+  void SetFeatureId(const wchar_t* id);
   /// ERR_Foreign_Reference for an application of another database.
   DbApplicationRefC GetCreatorApplication() const;
   void SetCreatorApplication(const DbApplicationRefC& application);
@@ -63,9 +65,10 @@ public:
   void SetDisplayAttributes(const SDI::DisplayAttributesC& attributes);
 
   /// The feature's own geometry, which its copies and whoever set it have, too: who changes it sets
-  /// it again. Null for none. A commit fails when features cannot have such a geometry, and with
-  /// ERR_Result_Full for a group of more than some 1,000 points. Without a spatial reference it
-  /// follows no points, and no rectangle finds it: a line on the job's grid has a
+  /// it again. Null for none. Features have groups of points, lines, areas and terrain models: a
+  /// commit fails for anything else, also for a new feature with a single point (take a group of
+  /// one), and with ERR_Result_Full for a group of more than some 1,000 points. Without a spatial
+  /// reference it follows no points, and no rectangle finds it: a line on the job's grid has a
   /// ProjectedCoordinateSystemC with the reference system {3, 1, 2}.
   GeometryPtrC GetGeometry() const;
   void SetGeometry(const GeometryPtrC& geometry);

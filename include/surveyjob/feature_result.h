@@ -29,7 +29,7 @@ public:
                                                const DbFeatureResultC* prototype);
 
   const char* GetRoleName() const;
-  void SetRoleName(const char* name);  // 16 bytes
+  void SetRoleName(const char* name);  // 16 bytes; a stored result needs one
   double GetTimeStamp() const;
   void SetTimeStamp(double time);
   std::uint32_t GetSequenceNumber() const;

@@ -28,7 +28,7 @@ public:
   static DbPointResultC* CreatePointResult(DbDatabaseC* database, const DbPointResultC* prototype);
 
   const char* GetRoleName() const;
-  void SetRoleName(const char* name);  // 16 characters; a stored result needs one
+  void SetRoleName(const char* name);  // 16 bytes; a stored result needs one
   double GetTimeStamp() const;
   void SetTimeStamp(double time);
   std::uint32_t GetSequenceNumber() const;
@@ -97,7 +97,7 @@ public:
   ~DbPointResRolenameFilterC() override;
 
   const char* GetRolename() const;
-  void SetRolename(const char* name);  // 16 characters
+  void SetRolename(const char* name);  // 16 bytes
 };
 
 struct PointResStatusFilterKind {

@@ -116,8 +116,8 @@ struct KV7_COORD {
   char mdbLink[4]{};       // without a 0 byte when all four are used
   std::uint32_t status{};  // 1 deleted, 0x80000000 never the main coordinate
   std::uint8_t flags{};    // 2: the undulation is valid
-  /// The lowest class of a point, 15 to 50, is that of its main coordinate. 35 ('#'): measured, and
-  /// several of them may be compared (KV7_PNTFILTER::fullMainChoice); 50 ('2'): not on the map.
+  /// The lowest class of a point, 15 to 50, is that of its main coordinate. 35: measured, and
+  /// several of them may be compared (KV7_PNTFILTER::fullMainChoice); 50: not on the map.
   std::uint8_t coordinateClass{};
   std::uint8_t attribute2{};
   std::uint16_t averagingStatus{};  // stored: the low byte

@@ -31,7 +31,7 @@ enum KV7_STATUS : short {
   KV7_PROJECT_EXISTS = 3332,
   KV7_INVALID_DATA = 3334,   // a record breaks its rules, or one that was found is damaged
   KV7_REFUSED_IMAGE = 3335,  // a text or a compound key is too long for the file
-  KV7_BAD_INDEX = 3336,      // an iteration names an index that the class does not have
+  KV7_BAD_INDEX = 3336,      // never returned: an index that the class does not have is empty
   KV7_BAD_KEY_TYPE = 3337,
   KV7_BAD_INIT_MODE = 3338,
   KV7_BAD_SECURITY_LEVEL = 3339,
@@ -47,7 +47,7 @@ enum KV7_STATUS : short {
   KV7_FORMAT_VERSION = 3352,       // the file's stored format differs from the library's
   KV7_OUT_OF_RANGE = 3353,         // a class id, database kind, sequence or other selector
   KV7_NO_MEMORY = 3354,            // or the table of open projects is full
-  KV7_NOT_INITIALISED = 3356,      // or no work directory is set
+  KV7_NOT_INITIALISED = 3356,      // the library; also what KV7Compact can't open
   KV7_NO_QUALITY = 3362,           // the stored variances do not give the quality asked for
   KV7_CONTROL_FILE_DENIED = 3363,  // write-protected, locked or access denied
   KV7_CONTROL_FILE_PATH = 3364,    // path, drive or device not found
@@ -202,7 +202,7 @@ enum class KV7_OPENMODE : std::int32_t { Shared = 'S', Exclusive = 'E' };
 /// What is there again after a process was killed, the power has failed, or the medium was out.
 enum class KV7_SECLEVEL : std::int32_t {
   High = 0,    // every change whose call has returned; a job that was just opened has this level
-  Medium = 1,  // the same, but for large geometries, which a power cut can take
+  Medium = 1,  // the same
   Low = 2      // what was there when the level was set. Changes wait in memory until the job is
                // closed or gets another level: for imports, dozens of times as fast
 };
@@ -395,8 +395,8 @@ short KV7_Init(INIT_MODE mode);
 /// Closes all jobs and forgets everything but that the library has started.
 short KV7_UnregisterTask();
 
-/// The directory of the jobs, made when it is missing. It is kept, and given back, as a full path
-/// without links and with a closing slash: at most 170 bytes.
+/// The directory of the jobs, made when it is missing; /DATA/ until it is set. It is kept, and
+/// given back, as a full path without links and with a closing slash: at most 170 bytes.
 short KV7_SetWorkDB(const char* directory);
 short KV7_GetWorkDB(char* directory);
 
@@ -629,9 +629,12 @@ short KV7_ReadMDBRecord(short handle, const KV7_MDB_RECNUM& link, SDI::GPSMeasDa
 // ---- Features
 //
 // A feature is stored with its geometry, which KV7_FEATURE::GetGeometry makes when it is asked for.
-// Two features of the same id have geometries of different types. A geometry that is locked to
-// survey points follows them only if it has a spatial reference (GMP::SpatialReferenceC) that all
-// of them can be converted to. Filters and the map have it where it was when it was stored.
+// KV7_DUPLICATE_KEY: the first feature of this id has the same type of geometry, or both have none.
+// KV7_INVALID_DATA from KV7_Add: it has a single point; take a group of one (GMP::MultipointC).
+//
+// A geometry that is locked to survey points follows them only if it has a spatial reference
+// (GMP::SpatialReferenceC) that all of them can be converted to. Filters and the map have it where
+// it was when it was stored.
 
 /// The last argument of these three is not used.
 short KV7_Add(short handle, KV7_FEATURE& feature, std::uint32_t task);

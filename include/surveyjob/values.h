@@ -228,8 +228,8 @@ private:
 
 class PositionC : public API::ImplObjectC {
 public:
-  /// 15, 20 (given), 25, 30 (average), 35 (to be averaged), 40, 45, 50 (in no rectangle and no
-  /// spatial index). Of the positions of a point that of the lowest class counts.
+  /// 15, 20 (given), 25, 30 (average), 35 (measured, to be averaged), 40, 45, 50 (in no rectangle
+  /// and not on the map). Of the positions of a point that of the lowest class counts.
   using CoordinateClassEnumT = std::uint32_t;
   using InstrumentGroupKindT = std::uint32_t;
 
