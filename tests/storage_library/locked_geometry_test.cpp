@@ -821,13 +821,18 @@ TEST_F(LockedGeometry, CornersThatWaitStayInALineThatGoesOn) {
     std::string added;
     std::string meanwhile;
     std::string after;
+    std::string unplaced = {};
   };
   for (const Fence& each : std::vector<Fence>{
            {"A-B B-C", "C", "B-D D-E", "A-B B-D D-E", "A-B B-C C-D D-E"},
+           {"A-B B-C", "C", "B-D D(E)F", "A-B B-D D(E)F", "A-B B-C C-D D(E)F"},
+           {"A-B | D-E E-F", "F", "E-G", "A-B | D-E E-G", "A-B | D-E E-F F-G"},
            {"A-B", "B", "A-D", "A-D", "A-B B-D"},  // A was left alone
            {"A-B", "AB", "", "", "A-B"},
            {"A-B B(C)D", "C", "D-A", "A-B B-D D-A", "A-B B(C)D D-A"},
            {"A-B B-C", "C", "B(D)E", "A-B B(D)E", "A-B B(D)E"},  // an arc begins where it was drawn
+           {"A-B B-C", "CF", "B-F", "A-B", "A-B B-F"},         // what was drawn is not lost for it
+           {"A-B B-C", "", "B-D", "A-B B-D", "A-B B-D", "C"},  // nor cut by a point without a place
        }) {
     SCOPED_TRACE(each.before + ", deleted " + each.deleted + ", added " + each.added);
     const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
@@ -840,6 +845,9 @@ TEST_F(LockedGeometry, CornersThatWaitStayInALineThatGoesOn) {
       KV7_COORD wrong{.PntNum = number(letter)};
       ASSERT_EQ(KV7_DelByKey(job, wrong), KV7_OK);
     }
+    for (const char letter : each.unplaced) {
+      setPoint(letter, 0, PointState::unplaced);
+    }
     KV7_FEATURE edited = read(feature);
     Geometry longer;
     ASSERT_EQ(edited.GetGeometry(longer), KV7_OK);
@@ -850,6 +858,9 @@ TEST_F(LockedGeometry, CornersThatWaitStayInALineThatGoesOn) {
       KV7_COORD again = coordinateOf(letter, 0);
       again.APntNum = number(letter);
       ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+    }
+    for (const char letter : each.unplaced) {
+      setPoint(letter, 0);
     }
     expectLine(each.after);
   }

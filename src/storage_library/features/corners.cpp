@@ -15,34 +15,53 @@ namespace {
 using geometry::Access;
 using Geometry = GMP::RefCountPtrC<GMP::GeometryBaseC>;
 
-/// The segments of a line that has one path; null for any other geometry.
-Access::Segments* pathOf(const Geometry& geometry) {
+/// What readers are shown of a geometry now, but for lines from a point to itself: one that is left
+/// alone has such a line until it has neighbours again.
+Geometry shownOf(Job& job, const Geometry& geometry) {
+  const Geometry shown = withIds(geometry, [](const GMP::VertexC&) {});
+  if (updateLockedGeometry(job, *shown) == Status::noMemory) {
+    throw std::bad_alloc();
+  }
+  if (auto* const line = dynamic_cast<GMP::Polyline2DC*>(shown.get())) {
+    for (const auto& path : Access::parts(*line)) {
+      std::erase_if(Access::segments(*path), [](const Access::Held& each) {
+        return !each.curve && each.from.GetID() == each.to.GetID();
+      });
+    }
+  }
+  return shown;
+}
+
+/// The segments of a line's last path; null where there is none.
+Access::Segments* lastPathOf(const Geometry& geometry) {
   auto* const line = dynamic_cast<GMP::Polyline2DC*>(geometry.get());
-  return line && Access::parts(*line).size() == 1 ? &Access::segments(*Access::parts(*line)[0])
-                                                  : nullptr;
+  return line && !Access::parts(*line).empty() ? &Access::segments(*Access::parts(*line).back())
+                                               : nullptr;
 }
 
 /// What is stored of a geometry that was read and is saved. Its program has not seen the corners
-/// that wait for a position, so it can't have removed them: as long as all that was shown is still
-/// there, the stored one stays. A line may have gone on from its end, and then the stored one does,
-/// too.
-Geometry withWaiting(Job& job, const Geometry& saved, const Geometry& stored) {
-  const Geometry shown = withIds(stored, [](const GMP::VertexC&) {});
-  const Geometry now = withIds(saved, [](const GMP::VertexC&) {});
-  if (updateLockedGeometry(job, *shown) == Status::noMemory ||
-      updateLockedGeometry(job, *now) == Status::noMemory) {
-    throw std::bad_alloc();
+/// that wait for a position, so it can't have removed them: what was stored stays, and goes on
+/// where the line does, if readers are shown the same of it as of what is saved.
+Geometry withWaiting(Job& job, const Geometry& saved, Geometry stored) {
+  const Geometry now = shownOf(job, saved);
+  Geometry shown = shownOf(job, stored);
+  auto* const path = lastPathOf(stored);
+  auto* const from = lastPathOf(shown);
+  auto* const to = lastPathOf(now);
+  if (path && !path->empty() && from && to && from->size() < to->size()) {
+    Access::Segments added(to->begin() + static_cast<std::ptrdiff_t>(from->size()), to->end());
+    added.front().from = path->back().to;
+    path->insert(path->end(), added.begin(), added.end());
+    stored = withIds(stored, [](GMP::VertexC& vertex) { vertex.SetID(Access::storedId(vertex)); });
+    shown = shownOf(job, stored);
   }
-  auto* const path = pathOf(stored);
-  auto* const from = pathOf(shown);
-  auto* const to = pathOf(now);
-  while (path && from && to && from->size() < to->size() && !(*to)[from->size()].curve) {
-    const Access::Held& added = (*to)[from->size()];
-    path->push_back({path->back().to, added.to, nullptr});
-    path->back().to.SetID(Access::storedId(added.to));
-    from->push_back(added);
+  if (bytesOf(*shown) != bytesOf(*now)) {
+    return saved;
   }
-  return bytesOf(*shown) == bytesOf(*now) ? stored : saved;
+  std::set<std::int32_t> lost;  // drawn to points that have no position either
+  (void)withIds(saved, [&](const GMP::VertexC& vertex) { lost.insert(vertex.GetID()); });
+  (void)withIds(stored, [&](const GMP::VertexC& vertex) { lost.erase(vertex.GetID()); });
+  return lost.empty() ? stored : saved;
 }
 
 /// Which features have a corner with which anchor, as long as the mark of their file is the same.
