@@ -137,7 +137,7 @@ struct KV7_COORD {
   void* blob{};
 };
 
-/// A whole point record.
+/// A whole point record. Without 0x8000 in `info.InfFlg` it has no coordinate.
 struct KV7_PNTCOORD {
   KV7_PNTINFO info;
   KV7_COORD coord;
