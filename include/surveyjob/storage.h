@@ -46,7 +46,7 @@ enum KV7_STATUS : short {
   KV7_NULL_ARGUMENT = 3351,
   KV7_FORMAT_VERSION = 3352,       // the file's stored format differs from the library's
   KV7_OUT_OF_RANGE = 3353,         // a class id, database kind, sequence or other selector
-  KV7_NO_MEMORY = 3354,            // or the table of open projects is full
+  KV7_NO_MEMORY = 3354,            // or no file handle, or the table of open projects is full
   KV7_NOT_INITIALISED = 3356,      // the library; also what KV7Compact can't open
   KV7_NO_QUALITY = 3362,           // the stored variances do not give the quality asked for
   KV7_CONTROL_FILE_DENIED = 3363,  // write-protected, locked or access denied

@@ -449,7 +449,7 @@ TEST_F(RecordSupportTest, KeyReservations) {
 }
 
 TEST_F(RecordSupportTest, GoesOnWhenTheSystemHasNoMoreHandles) {
-  const auto insertWithoutHandles = [&] {
+  const auto withoutHandles = [](const auto& action) {
     rlimit before;
     EXPECT_EQ(getrlimit(RLIMIT_NOFILE, &before), 0);
     rlimit tight = before;
@@ -457,22 +457,33 @@ TEST_F(RecordSupportTest, GoesOnWhenTheSystemHasNoMoreHandles) {
     close(lowestFree);
     tight.rlim_cur = static_cast<rlim_t>(lowestFree);
     EXPECT_EQ(setrlimit(RLIMIT_NOFILE, &tight), 0);
-    const std::uint32_t added = insert(handle, InstrumentInfo, KV7_INSTRUMENT_INFO{});
+    const auto result = action();
     EXPECT_EQ(setrlimit(RLIMIT_NOFILE, &before), 0);
-    return added;
+    return result;
   };
+  const auto insertInfo = [&] { return insert(handle, InstrumentInfo, KV7_INSTRUMENT_INFO{}); };
   for (KV7_RECTYPE id : {FreeCode, Vector, Application}) {
     const auto& row = *storage::recordClass(id);
     ASSERT_EQ(storage::onJob(handle, [&](Job& job) { return job.openOrCreate(job.fileOf(row)); }),
               KV7_OK);
   }
-  EXPECT_EQ(insertWithoutHandles(), 1U);
+  EXPECT_EQ(withoutHandles(insertInfo), 1U);
   EXPECT_EQ(insert(handle, FreeCode, KV7_FREECODE{}), 1U);
 
   // Also where only the key reservations are open.
   ASSERT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
   on([&](Job& job) { EXPECT_EQ(KV7_LoadKeyReservation(job, InstrumentInfo), Status::ok); });
-  EXPECT_EQ(insertWithoutHandles(), 2U);
+  EXPECT_EQ(withoutHandles(insertInfo), 2U);
+
+  // Where no file can give its handle, records are not taken for missing ones.
+  ASSERT_EQ(KV7_CloseAllPrjFiles(handle), KV7_OK);
+  const auto findInfo = [&] {
+    KV7_INSTRUMENT_INFO info{.InfNum = 1};
+    KV7_ITERATORSTATE state;
+    return KV7_Find(handle, info, state, KV7_KEYTYPE::InstrumentInfoNumber, KV7_COMPTYPE::Equal, 0);
+  };
+  EXPECT_EQ(withoutHandles(findInfo), KV7_NO_MEMORY);
+  EXPECT_EQ(findInfo(), KV7_OK);
 }
 
 }  // namespace

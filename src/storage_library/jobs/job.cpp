@@ -172,6 +172,10 @@ Status Job::openRecordFile(int number) {
       patiently(file, [&] { return IDX_Open(file, path(number), openModeOf(number), 2, keys); });
   if (status != engine::Status::ok) {
     const FileError error = file.systemError();
+    // Without a handle it must not pass for one that is missing: the whole call fails.
+    if (error == FileError::tooManyOpen && !mayBeLost(number)) {
+      throw std::bad_alloc();
+    }
     // What a crash has left in the file may find no room either.
     if (status != engine::Status::writeFailed && error != FileError::accessDenied &&
         error != FileError::readOnlyMedium && error != FileError::diskFull) {
