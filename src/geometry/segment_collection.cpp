@@ -5,7 +5,6 @@
 #include <surveyjob/geometry.h>
 
 #include <algorithm>
-#include <cstring>
 
 #include "geometry/access.h"
 
@@ -243,7 +242,7 @@ void surveyjob::geometry::Access::changeVertices(GMP::SegmentCollectionC& in,
   GMP::VertexC end;  // of the last segment, as it was
   const GMP::VertexC* changedEnd = nullptr;
   for (Held& segment : in.segments_) {
-    if (changedEnd && std::memcmp(&segment.from, &end, sizeof end) == 0) {
+    if (changedEnd && GMP::meet(segment.from, end)) {
       segment.from = *changedEnd;
     } else {
       change(segment.from);

@@ -838,6 +838,9 @@ TEST_F(LockedGeometry, CornersThatWaitStayInALineThatGoesOn) {
     const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
     draw(*line, each.before);
     const std::uint32_t feature = addFeature(each.before + each.added, line.get(), 4);
+    KV7_COORD second = coordinateOf('E', 0);  // a corner has its anchor also where others are drawn
+    second.APntNum = number('E');
+    ASSERT_EQ(KV7_Add(job, second, nullptr, nullptr), KV7_OK);
     const auto expectLine = [&](const std::string& text) {
       EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), text);
     };
