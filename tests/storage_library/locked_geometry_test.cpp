@@ -869,6 +869,33 @@ TEST_F(LockedGeometry, CornersThatWaitStayInALineThatGoesOn) {
   }
 }
 
+// The next post was measured under the id of the last one, which now has two positions.
+TEST_F(LockedGeometry, CornersThatWaitStayWhenTheNextOneHasAWrongId) {
+  const GMP::RefCountPtrC<GMP::Polyline2DC> line = new GMP::Polyline2DC(referenceOf(3, 1).get());
+  draw(*line, "A-B B-C");
+  const std::uint32_t feature = addFeature("line", line.get(), 4);
+  KV7_COORD bad{.PntNum = number('C')};
+  ASSERT_EQ(KV7_DelByKey(job, bad), KV7_OK);
+  KV7_COORD next = coordinateOf('D', 0);
+  next.APntNum = number('B');
+  ASSERT_EQ(KV7_Add(job, next, nullptr, nullptr), KV7_OK);
+  KV7_FEATURE edited = read(feature);
+  Geometry longer;
+  ASSERT_EQ(edited.GetGeometry(longer), KV7_OK);
+  GMP::Point3DC end = vertex('D');
+  end.GetVertex().SetID(static_cast<std::int32_t>(number('B')));
+  GMP::LineC segment;
+  segment.Create(vertex('B'), end);
+  dynamic_cast<GMP::Polyline2DC&>(*longer).AddSegment(segment);
+  ASSERT_EQ(KV7_Update(job, edited, 0), KV7_OK);
+  next.APntNum = number('D');
+  ASSERT_EQ(KV7_Update(job, next, nullptr, nullptr), KV7_OK);
+  KV7_COORD again = coordinateOf('C', 0);
+  again.APntNum = number('C');
+  ASSERT_EQ(KV7_Add(job, again, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(textOf(dynamic_cast<GMP::Polyline2DC&>(*geometryOf(read(feature)))), "A-B B-C C-D");
+}
+
 // Also where a corner got another anchor after the line was read.
 TEST_F(LockedGeometry, WhatIsSavedIsFoundWhereItsPointsAre) {
   KV7_COORD second = coordinateOf('A', 0);

@@ -15,8 +15,8 @@ namespace {
 using geometry::Access;
 using Geometry = GMP::RefCountPtrC<GMP::GeometryBaseC>;
 
-/// What readers are shown of a geometry now, but for lines from a point to itself: one that is left
-/// alone has such a line until it has neighbours again.
+/// What readers are shown of a geometry now, but for lines from a corner to itself: one that is
+/// left alone has such a line until it has neighbours again.
 Geometry shownOf(Job& job, const Geometry& geometry) {
   const Geometry shown = withIds(geometry, [](const GMP::VertexC&) {});
   if (updateLockedGeometry(job, *shown) == Status::noMemory) {
@@ -25,7 +25,7 @@ Geometry shownOf(Job& job, const Geometry& geometry) {
   if (auto* const line = dynamic_cast<GMP::Polyline2DC*>(shown.get())) {
     for (const auto& path : Access::parts(*line)) {
       std::erase_if(Access::segments(*path), [](const Access::Held& each) {
-        return !each.curve && each.from.GetID() == each.to.GetID();
+        return !each.curve && Access::storedId(each.from) == Access::storedId(each.to);
       });
     }
   }
