@@ -10,6 +10,7 @@ namespace ODM {
 
 void CommitStepsC::finish() {
   retry();
+  std::ranges::reverse(last_);  // positions go before their points
   for (auto& [object, work] : std::exchange(last_, {})) {
     run(std::move(object), std::move(work));
   }

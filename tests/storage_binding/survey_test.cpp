@@ -499,6 +499,17 @@ TEST_F(SurveyTest, FeaturesKeepPointsThatAreMeasuredAgain) {
       trees->setFeatureType(static_cast<std::uint8_t>(x));  // stores the geometry as it is now
     });
   }
+  inTransaction([&] {  // no tree any more: it is deleted, and taken out of the group
+    position->modifyStatus(TechnicalPointC::logDeleted, 0);
+    const auto geometry = trees->getGeometry();
+    static_cast<GMP::MultipointC&>(*geometry).RemovePoints(0, 1);
+    trees->setGeometry(geometry);
+  });
+  inTransaction([&] { measure(position->getAbstractPoint().ptr(), 5, 1); });
+  inTransaction([&] {
+    const auto geometry = trees->getGeometry();
+    EXPECT_EQ(static_cast<const GMP::MultipointC&>(*geometry).GetPointCount(), 0u);
+  });
 }
 
 // Results may still name a deleted position. No other one takes its number, not even in a point

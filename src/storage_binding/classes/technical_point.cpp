@@ -116,6 +116,11 @@ struct TechnicalPoints {
     coord.spareValue3 = before.spareValue3;
   }
 
+  /// When it was deleted: lines that it was taken out of must not seem to have lost it before.
+  static bool isWrittenLast(const Object& point) {
+    return (point.getStatus() & Object::logDeleted) != 0;
+  }
+
   /// Points are found by the id of their abstract point, too.
   static void writeKey(const Object& point, Structure& record, CompareTypeEnumT) {
     if (const AbstractPointC* const abstractPoint = point.getAbstractPoint().ptr()) {
