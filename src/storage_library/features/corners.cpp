@@ -130,7 +130,7 @@ Geometry withAnchors(Job& job, const Geometry& geometry, const Geometry& stored)
 }
 
 void noteCorners(Job& job, std::uint64_t markBefore, const KV7_FEATUREDATA& feature,
-                 const GMP::RefCountPtrC<GMP::GeometryBaseC>& geometry) {
+                 const Geometry& geometry) {
   Corners& corners = job.memory<Corners>();
   if (corners.changeMark != markBefore) {
     return;
