@@ -102,6 +102,7 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, bool isDrawn, Comm
       mapper->updateObject(object);
       object->mark_clean();
     };
+    const bool isWrittenLast = stored->isWrittenLast && stored->isWrittenLast(*object);
     if (isNew) {
       steps.run(itself, [=] {
         object->refreshReferenceIds();
@@ -109,7 +110,7 @@ void KV7StorageC::writeObjects(UnitOfWorkC& unit, bool isNew, bool isDrawn, Comm
         object->mark_clean();
       });
     }
-    if (stored->isWrittenLast && stored->isWrittenLast(*object)) {
+    if (isWrittenLast) {
       steps.runLast(itself, update);
     } else if (!isNew) {
       steps.run(itself, update);

@@ -116,9 +116,10 @@ struct TechnicalPoints {
     coord.spareValue3 = before.spareValue3;
   }
 
-  /// When it was deleted: lines that it was taken out of must not seem to have lost it before.
+  /// When it was deleted: lines that it was taken out of must not seem to have lost it before. A
+  /// new one was in none.
   static bool isWrittenLast(const Object& point) {
-    return (point.getStatus() & Object::logDeleted) != 0;
+    return point.getObjectId().getUniqueId() != 0 && (point.getStatus() & Object::logDeleted) != 0;
   }
 
   /// Points are found by the id of their abstract point, too.
