@@ -91,11 +91,11 @@ public:
   RefCountPtrC(const RefCountPtrC& other) noexcept : RefCountPtrC(other.object_) {}
   RefCountPtrC(RefCountPtrC&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
   template <class U>
-  requires std::is_convertible_v<U*, T*> RefCountPtrC(const RefCountPtrC<U>& other)
-  noexcept : RefCountPtrC(other.get()) {}
+    requires std::is_convertible_v<U*, T*>
+  RefCountPtrC(const RefCountPtrC<U>& other) noexcept : RefCountPtrC(other.get()) {}
   template <class U>
-  requires std::is_convertible_v<U*, T*> RefCountPtrC(RefCountPtrC<U>&& other)
-  noexcept : object_(std::exchange(other.object_, nullptr)) {}
+    requires std::is_convertible_v<U*, T*>
+  RefCountPtrC(RefCountPtrC<U>&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
   ~RefCountPtrC() {
     if (object_) {
       object_->Release();

@@ -69,7 +69,7 @@ constexpr ClassRow classes[] = {{nullptr, make<DbRefAnyC>, nullptr, make<DbItera
                                 SURVEYJOB_PERSISTENT_CLASSES(SURVEYJOB_CLASS_ROW)};
 #undef SURVEYJOB_CLASS_ROW
 
-template <Maker ClassRow::*maker>
+template <Maker ClassRow::* maker>
 API::BaseC* makeForClass(std::uint32_t classId, API::ImplObjectC* object) {
   const Maker found = classId < std::size(classes) ? classes[classId].*maker : nullptr;
   return found ? found(object) : nullptr;

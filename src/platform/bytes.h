@@ -18,8 +18,10 @@ public:
   explicit ByteWriter(std::byte* place = nullptr) : place_(place) {}
 
   template <class T>
-  requires std::is_arithmetic_v<T>
-  void put(std::type_identity_t<T> value) { putBytes(&value, sizeof value); }
+    requires std::is_arithmetic_v<T>
+  void put(std::type_identity_t<T> value) {
+    putBytes(&value, sizeof value);
+  }
   void putBytes(const void* bytes, std::size_t count) {
     if (place_ && count > 0) {
       std::memcpy(place_ + size_, bytes, count);
@@ -45,7 +47,8 @@ public:
   explicit ByteReader(std::span<const std::byte> bytes) : bytes_(bytes) {}
 
   template <class T>
-  requires std::is_arithmetic_v<T> T take() {
+    requires std::is_arithmetic_v<T>
+  T take() {
     T value{};
     if (bytes_.size() - position_ < sizeof value) {
       failed_ = true;

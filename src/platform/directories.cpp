@@ -28,7 +28,7 @@ FileError listFiles(const std::string& directory, std::vector<std::string>& name
     }
     bool isFile = entry->d_type == DT_REG;
     if (entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN) {
-      struct stat file {};
+      struct stat file{};
       isFile =
           ::fstatat(::dirfd(stream.get()), entry->d_name, &file, 0) == 0 && S_ISREG(file.st_mode);
     }
@@ -66,12 +66,12 @@ FileError makeDirectories(const std::string& directory) {
 }
 
 bool directoryExists(const std::string& directory) {
-  struct stat file {};
+  struct stat file{};
   return ::stat(directory.c_str(), &file) == 0 && S_ISDIR(file.st_mode);
 }
 
 bool isSameDirectory(const std::string& left, const std::string& right) {
-  struct stat directory {};
+  struct stat directory{};
   return left == right || (::stat(left.c_str(), &directory) == 0 && isNamed(right, directory));
 }
 

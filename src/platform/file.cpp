@@ -30,7 +30,7 @@ constexpr std::uint64_t forbidsWriting = shareBytes + 2;
 constexpr std::uint64_t forbidsReading = shareBytes + 3;
 
 struct flock lockRequest(short type, std::uint64_t offset, std::uint64_t length) {
-  struct flock request {};
+  struct flock request{};
   request.l_type = type;
   request.l_whence = SEEK_SET;
   request.l_start = static_cast<off_t>(offset);
@@ -156,7 +156,7 @@ FileError File::openShared(const std::string& path, int flags, Share share) {
       return lastError();
     }
     const Access access = (flags & O_RDWR) != 0 ? Access::readWrite : Access::read;
-    struct stat file {};
+    struct stat file{};
     FileError result = FileError::none;
     bool named = true;
     if (::fstat(descriptor, &file) != 0) {
@@ -269,7 +269,7 @@ FileError File::flush() {
 }
 
 FileError File::size(std::uint64_t& size) const {
-  struct stat file {};
+  struct stat file{};
   if (::fstat(descriptor_, &file) != 0) {
     return lastError();
   }

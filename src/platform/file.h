@@ -15,16 +15,17 @@
 
 namespace surveyjob::platform {
 
-enum class [[nodiscard]] FileError{
-    none,
-    notFound,      // no such file, or no such directory on the way to it
-    exists,        // the name is taken
-    accessDenied,  // the system's permissions, or it is a directory
-    readOnlyMedium, diskFull,
-    tooManyOpen,  // the process or the system has no more handles
-    inUse,        // somebody has the file open, or a byte locked, against what was asked for
-    shortRead,    // the file ends before the last byte that was asked for
-    failed,       // everything else
+enum class [[nodiscard]] FileError {
+  none,
+  notFound,      // no such file, or no such directory on the way to it
+  exists,        // the name is taken
+  accessDenied,  // the system's permissions, or it is a directory
+  readOnlyMedium,
+  diskFull,
+  tooManyOpen,  // the process or the system has no more handles
+  inUse,        // somebody has the file open, or a byte locked, against what was asked for
+  shortRead,    // the file ends before the last byte that was asked for
+  failed,       // everything else
 };
 
 enum class Access { read, readWrite };

@@ -33,7 +33,7 @@ bool isSameEntry(const std::string& left, const std::string& right) {
 
 /// A link to nothing: its name is taken, though no file can be opened.
 bool isDeadLink(const std::string& path) {
-  struct stat link {};
+  struct stat link{};
   return ::lstat(path.c_str(), &link) == 0 && S_ISLNK(link.st_mode) &&
          ::stat(path.c_str(), &link) != 0;
 }
@@ -44,7 +44,7 @@ FileError renameEntered(int descriptor, const std::string& from, const std::stri
                         Existing existing) {
   const auto result = [](int status) { return status == 0 ? FileError::none : lastError(); };
   return hooked({.call = FileCall::rename, .path = from, .target = &to}, [&] {
-    struct stat file {};
+    struct stat file{};
     if (::fstat(descriptor, &file) != 0) {
       return lastError();
     }
@@ -176,7 +176,7 @@ FileError copyFile(const std::string& source, const std::string& target, Existin
 }
 
 FileError fileSize(const std::string& path, std::uint64_t& size) {
-  struct stat file {};
+  struct stat file{};
   if (::stat(path.c_str(), &file) != 0) {
     return lastError();
   }

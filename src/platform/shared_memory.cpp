@@ -35,7 +35,7 @@ FileError ownFolder(const std::string& parent, std::string& path) {
   if (::mkdir(name.c_str(), 0700) != 0 && errno != EEXIST) {
     return lastError();
   }
-  struct stat folder {};
+  struct stat folder{};
   if (::lstat(name.c_str(), &folder) != 0) {
     return lastError();
   }

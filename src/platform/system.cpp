@@ -66,7 +66,7 @@ void leaveFile(int descriptor) {
 }
 
 bool isNamed(const std::string& path, const struct stat& file) {
-  struct stat named {};
+  struct stat named{};
   return ::stat(path.c_str(), &named) == 0 && named.st_dev == file.st_dev &&
          named.st_ino == file.st_ino;
 }
@@ -74,7 +74,7 @@ bool isNamed(const std::string& path, const struct stat& file) {
 FileError EnteredFile::enter(const std::string& path, bool wait) {
   for (;;) {
     descriptor_ = openDescriptor(path, O_RDONLY);
-    struct stat file {};
+    struct stat file{};
     if (descriptor_ < 0 || ::fstat(descriptor_, &file) != 0) {
       return lastError();
     }

@@ -569,9 +569,8 @@ void Day::addCases() {
   add(DbTechPointIdRangeFilterC(L"P2", L"P5"),
       [](const Point& p) { return L"P2" <= idOf(p) && idOf(p) <= L"P5"; });
 
-  add(DbTechPointCoordinateSystemFilterC(system(3, 1, 2), false, false, false), [](const Point& p) {
-    return p.GetPosition().GetImpl()->system.isEqual({3, 1, 2});
-  });
+  add(DbTechPointCoordinateSystemFilterC(system(3, 1, 2), false, false, false),
+      [](const Point& p) { return p.GetPosition().GetImpl()->system.isEqual({3, 1, 2}); });
   add(DbTechPointCoordinateSystemFilterC(system(9, 2, 9), true, false, true),
       [](const Point& p) { return p.GetPosition().GetImpl()->system.datumKind == 2; });
   add(DbTechPointCoordinateSystemFilterC(system(9, 9, 9), true, true, true), every);

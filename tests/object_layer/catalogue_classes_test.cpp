@@ -249,11 +249,8 @@ TEST(CatalogueClassesTest, ControlPointPair) {
                  [&](const Pair& object) { return isPoint(object.getSourcePoint()); })
       .attribute([&](Pair& object) { object.setDestinationPoint(point); },
                  [&](const Pair& object) { return isPoint(object.getDestinationPoint()); })
-      .attribute(
-          [](Pair& object) {
-            object.setDestinationResidual({1, 2, 3});
-          },
-          [](const Pair& object) { return object.getDestinationResidual().y == 2; })
+      .attribute([](Pair& object) { object.setDestinationResidual({1, 2, 3}); },
+                 [](const Pair& object) { return object.getDestinationResidual().y == 2; })
       .check();
 }
 

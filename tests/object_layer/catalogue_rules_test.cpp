@@ -185,7 +185,7 @@ TEST(CodeAttributeDescriptorTest, ChecksItsConsistencyInOrder) {
       {0, {number(1), number(2), number(1), number(1), number(1, 4), number(1, 5)}, 2},
       {1 | 2 | 64 | 128, {number(1), number(2), number(1), number(1), number(1)}, 0},
   };
-  void (Descriptor::*const setters[])(const VariantC&) = {
+  void (Descriptor::* const setters[])(const VariantC&) = {
       &Descriptor::setRangeFrom, &Descriptor::setRangeTo, &Descriptor::setDefault,
       &Descriptor::setLastUsedValue};
   for (const auto& each : cases) {

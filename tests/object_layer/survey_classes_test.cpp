@@ -125,18 +125,12 @@ TEST(SurveyClassesTest, GpsReferenceStation) {
   ClassRules<Station>()
       .value(&Station::setReferenceId, &Station::getReferenceId, 9)
       .value(&Station::setReferencePositionType, &Station::getReferencePositionType, 300)
-      .attribute(
-          [](Station& object) {
-            object.setCoordinateReferenceSystem({3, 1, 1});
-          },
-          [](const Station& object) {
-            return object.getCoordinateReferenceSystem().isEqual({3, 1, 1});
-          })
-      .attribute(
-          [](Station& object) {
-            object.setCoordinates({1, 2, 3});
-          },
-          [](const Station& object) { return object.getCoordinates().z == 3; })
+      .attribute([](Station& object) { object.setCoordinateReferenceSystem({3, 1, 1}); },
+                 [](const Station& object) {
+                   return object.getCoordinateReferenceSystem().isEqual({3, 1, 1});
+                 })
+      .attribute([](Station& object) { object.setCoordinates({1, 2, 3}); },
+                 [](const Station& object) { return object.getCoordinates().z == 3; })
       .value(&Station::setAntennaHeight, &Station::getAntennaHeight, 1.5F)
       .value(&Station::setHorizontalAntennaOffset, &Station::getHorizontalAntennaOffset, 0.5F)
       .text(30, &Station::setAntennaName, &Station::getAntennaName)
@@ -155,11 +149,8 @@ TEST(SurveyClassesTest, Vector) {
       .reference(&VectorC::setEndPoint, &VectorC::getEndPoint)
       .value(&VectorC::setHorizDistMode, &VectorC::getHorizDistMode, 1)
       .value(&VectorC::setHorizDistance, &VectorC::getHorizDistance, 2.5)
-      .attribute(
-          [](VectorC& object) {
-            object.setBearing({1, 2.5, true, 0.5F});
-          },
-          [](const VectorC& object) { return object.getBearing().angle == 2.5; })
+      .attribute([](VectorC& object) { object.setBearing({1, 2.5, true, 0.5F}); },
+                 [](const VectorC& object) { return object.getBearing().angle == 2.5; })
       .value(&VectorC::setSlopeDefKind, &VectorC::getSlopeDefKind, 2)
       .value(&VectorC::setPercentage, &VectorC::getPercentage, 3.5F)
       .value(&VectorC::setH, &VectorC::getH, 4.5F)

@@ -292,7 +292,7 @@ TEST(PrivateFolder, IsOnlyTheUsersAndNoLink) {
   ASSERT_EQ(privateFolder(folder), FileError::none);
   EXPECT_EQ(folder.find(test::testDirectory()), 0u);
   EXPECT_EQ(folder.back(), '/');
-  struct stat status {};
+  struct stat status{};
   ASSERT_EQ(::stat(folder.c_str(), &status), 0);
   EXPECT_EQ(status.st_mode & 0777, 0700u);
 

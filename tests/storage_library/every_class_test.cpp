@@ -188,10 +188,7 @@ TEST_P(EveryClass, Codes) {
       },
       [](KV7_ATTRIB_DESCRIPTOR& attribute) { attribute.blobSize = 0; }, job, 2);
   live<KV7_FREECODE>(
-      FreeCode,
-      [&](int i) {
-        return KV7_FREECODE{0, applications[i], 100.0 + i};
-      },
+      FreeCode, [&](int i) { return KV7_FREECODE{0, applications[i], 100.0 + i}; },
       [](KV7_FREECODE& code) { code.Time = 200; }, job);
   live<KV7_CODE_INSTANCE>(
       CodeInstance,
@@ -202,9 +199,7 @@ TEST_P(EveryClass, Codes) {
       [](KV7_CODE_INSTANCE& instance) { instance.CInstFlag = 1; }, job);
   live<KV7_ATTRIB_INSTANCE>(
       AttributeInstance,
-      [&](int i) {
-        return KV7_ATTRIB_INSTANCE{0, instances[i], attributeDescriptor, 7, part};
-      },
+      [&](int i) { return KV7_ATTRIB_INSTANCE{0, instances[i], attributeDescriptor, 7, part}; },
       [](KV7_ATTRIB_INSTANCE& instance) { instance.blobSize = 3; }, job);
 }
 
@@ -264,28 +259,17 @@ TEST_P(EveryClass, ApplicationsAndResults) {
 
 TEST_P(EveryClass, Instruments) {
   live<KV7_ZNT_CORRECTION>(
-      ZntCorrection,
-      [](int i) {
-        return KV7_ZNT_CORRECTION{0, 0, 100.0 + i};
-      },
+      ZntCorrection, [](int i) { return KV7_ZNT_CORRECTION{0, 0, 100.0 + i}; },
       [](KV7_ZNT_CORRECTION& changed) { changed.pressure = 1013; }, job);
   live<KV7_INSTRUMENT_INFO>(
-      InstrumentInfo,
-      [](int i) {
-        return KV7_INSTRUMENT_INFO{0, std::uint32_t(i)};
-      },
+      InstrumentInfo, [](int i) { return KV7_INSTRUMENT_INFO{0, std::uint32_t(i)}; },
       [](KV7_INSTRUMENT_INFO& info) { info.AngAccu = 2; }, job);
   live<KV7_INSTRUMENT_SETUP>(
       InstrumentSetup,
-      [&](int i) {
-        return KV7_INSTRUMENT_SETUP{0, instrument, points[i], 0, points[0]};
-      },
+      [&](int i) { return KV7_INSTRUMENT_SETUP{0, instrument, points[i], 0, points[0]}; },
       [](KV7_INSTRUMENT_SETUP& setup) { setup.instrumentHeight = 1.5; }, job);
   live<KV7_ZNT_CALIBRATION>(
-      ZntCalibration,
-      [&](int i) {
-        return KV7_ZNT_CALIBRATION{0, instrument, 100.0 + i};
-      },
+      ZntCalibration, [&](int i) { return KV7_ZNT_CALIBRATION{0, instrument, 100.0 + i}; },
       [](KV7_ZNT_CALIBRATION& changed) { changed.TiltAxErr = 0.5; }, job);
   live<KV7_GPS_REFERENCESTATION>(
       GpsReferenceStation,
@@ -324,19 +308,14 @@ TEST_P(EveryClass, FeaturesAndRoads) {
       [](KV7_ROAD_STATIONING& stationing) { stationing.stationTo = 9; }, job);
   live<KV7_ROAD_STATION_EQUATION>(
       RoadStationEquation,
-      [&](int i) {
-        return KV7_ROAD_STATION_EQUATION{0, features[i], 1, 2, 3};
-      },
+      [&](int i) { return KV7_ROAD_STATION_EQUATION{0, features[i], 1, 2, 3}; },
       [](KV7_ROAD_STATION_EQUATION& equation) { equation.StatAhe = -4; }, job);
   live<KV7_ROAD_SUPERELEVATION>(
       RoadSuperelevation,
       [&](int i) { return KV7_ROAD_SUPERELEVATION{0, features[i], -1.5, 2, 3, 4}; },
       [](KV7_ROAD_SUPERELEVATION& superelevation) { superelevation.SuperElev = 7; }, job);
   live<KV7_ROAD_PATHSTATION>(
-      RoadPathStation,
-      [&](int i) {
-        return KV7_ROAD_PATHSTATION{0, features[i], 1, 2, 3};
-      },
+      RoadPathStation, [&](int i) { return KV7_ROAD_PATHSTATION{0, features[i], 1, 2, 3}; },
       [](KV7_ROAD_PATHSTATION& station) { station.EndStation = 7; }, job);
 }
 
@@ -347,16 +326,10 @@ TEST_P(EveryClass, CoordinateSystems) {
         [](int i) { return KV7_REFELLIPS{0, 100.0 + i, 1, {char('a' + i)}, 6378137, 298.25}; },
         [](KV7_REFELLIPS& ellipsoid) { ellipsoid.flattening = 300; }, handle);
     live<KV7_MAPPRJ>(
-        MapProjection,
-        [](int i) {
-          return KV7_MAPPRJ{0, 100.0 + i, 1, 1, {char('a' + i)}};
-        },
+        MapProjection, [](int i) { return KV7_MAPPRJ{0, 100.0 + i, 1, 1, {char('a' + i)}}; },
         [](KV7_MAPPRJ& projection) { projection.status = 7; }, handle);
     live<KV7_TRANSFORM>(
-        Transformation,
-        [](int i) {
-          return KV7_TRANSFORM{0, 100.0 + i, 6, 1, {char('a' + i)}};
-        },
+        Transformation, [](int i) { return KV7_TRANSFORM{0, 100.0 + i, 6, 1, {char('a' + i)}}; },
         [](KV7_TRANSFORM& transformation) { transformation.status = 7; }, handle);
     live<KV7_GEOIDMODEL>(
         GeoidModel,

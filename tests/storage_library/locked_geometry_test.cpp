@@ -330,7 +330,7 @@ TEST_F(LockedGeometry, SatellitePointsMoveNothingWhereTheyCanNotBeConverted) {
   KV7_TRANSFORM shifts{0, 1, 3, 0, "shift"};
   ASSERT_EQ(KV7_Add(job, none), KV7_OK);
   ASSERT_EQ(KV7_Add(job, shifts), KV7_OK);
-  for (std::uint32_t KV7_TRFSET::*const transformation :
+  for (std::uint32_t KV7_TRFSET::* const transformation :
        {&KV7_TRFSET::datumTransformation, &KV7_TRFSET::projectedTransformation,
         &KV7_TRFSET::localTransformation}) {
     set.*transformation = shifts.key;

@@ -59,9 +59,7 @@ TEST(Position, EqualityTakesEveryMember) {
       [](ODM::PositionC& p) { p.point.z = 0; },
       [](ODM::PositionC& p) { p.quality.flags = 3; },
       [](ODM::PositionC& p) { p.quality.cofactors.q23 = 0; },
-      [](ODM::PositionC& p) {
-        p.undulation = {0, 0, true};
-      },
+      [](ODM::PositionC& p) { p.undulation = {0, 0, true}; },
       [](ODM::PositionC& p) { p.coordinateClass = 45; },
       [](ODM::PositionC& p) { p.attribute5 = 1; },
   };

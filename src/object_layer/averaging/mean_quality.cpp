@@ -20,7 +20,7 @@ const CoordinateQualityC* qualityOf(const Entries& entries, bool (*has)(const Po
 }
 
 // Takes over what the source knows of an ordinate.
-void copyKnown(CoordinateQualityC& quality, float QMatrixC::*cofactor, std::uint8_t flag,
+void copyKnown(CoordinateQualityC& quality, float QMatrixC::* cofactor, std::uint8_t flag,
                const CoordinateQualityC* source) {
   if (source) {
     const float value = source->standardDeviation * source->cofactors.*cofactor;

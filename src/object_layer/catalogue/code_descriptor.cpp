@@ -82,8 +82,7 @@ void CodeDescriptorC::setWcharShortCut(const wchar_t* text) {
   if (WStringC<10>::wstrlen(narrow.c_str()) > MAX_ALPHA_SHORTCUT) {
     refuseText(text, MAX_ALPHA_SHORTCUT);
   }
-  std::replace_if(
-      narrow.begin(), narrow.end(), [](wchar_t c) { return c >= 255; }, L' ');
+  std::replace_if(narrow.begin(), narrow.end(), [](wchar_t c) { return c >= 255; }, L' ');
   mark_modified();
   shortCut_ = numberOf(narrow);
   textShortCut_ = WStringC<10>(narrow.c_str());

@@ -99,7 +99,7 @@ protected:
   /// For an attribute that a getter hands out: whoever has it may have changed it before he told
   /// the object, and only the storage still knows what it was.
   template <class Class, class Value>
-  void takeStored(d_ObjectC& image, Value Class::*attribute) const {
+  void takeStored(d_ObjectC& image, Value Class::* attribute) const {
     if (const std::unique_ptr<d_ObjectC> stored = readStored()) {
       static_cast<Class&>(image).*attribute = static_cast<const Class&>(*stored).*attribute;
     }

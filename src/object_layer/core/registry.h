@@ -70,7 +70,7 @@ public:
 private:
   // A value counts only if the user is the same after it was read.
   template <class Value>
-  Value read(std::atomic<Value> DatabaseRegistryEntryC::*member,
+  Value read(std::atomic<Value> DatabaseRegistryEntryC::* member,
              std::type_identity_t<Value> otherwise) const {
     if (!entry_) {
       return otherwise;

@@ -61,7 +61,7 @@ FeatureDataC::~FeatureDataC() {
   std::free(stream);
 }
 
-KV7_FEATURE::KV7_FEATURE() : data_(new (std::nothrow) FeatureDataC) {}
+KV7_FEATURE::KV7_FEATURE() : data_(new(std::nothrow) FeatureDataC) {}
 
 KV7_FEATURE::KV7_FEATURE(const KV7_FEATURE& other) : KV7_FEATURE() {
   if (data_) {

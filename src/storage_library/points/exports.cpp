@@ -74,9 +74,8 @@ short KV7_Add(short handle, KV7_PNTINFO& point) {
 }
 short KV7_Add(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImplC* data,
               const ODM::PositionC* position) {
-  return store(handle, coordinate, [&](Job& job) {
-    return addCoordinate(job, coordinate, {data, position});
-  });
+  return store(handle, coordinate,
+               [&](Job& job) { return addCoordinate(job, coordinate, {data, position}); });
 }
 short KV7_Add(short handle, KV7_PNTCOORD& point, const SDI::GPSMeasDataImplC* data,
               const ODM::PositionC* position) {
