@@ -401,16 +401,11 @@ TEST_F(Writing, WhatIsNamedIsNotDeleted) {
   expectNamed(Feature, features[3], KV7_FEATURERELATION{0, features[4], features[3]}, job);
   expectNamed(Feature, features[3], KV7_FEATURE_RESULTS{0, application, features[3], 0, 0, 0, "r"},
               job);
-  // Without a file of stationings the other files of roads are not searched.
-  KV7_ROAD_SUPERELEVATION superelevation{0, features[3], -12.5};
-  ASSERT_EQ(KV7_Add(job, superelevation), KV7_OK);
-  EXPECT_FALSE(isNamed(Feature, features[3], job));
-  ASSERT_EQ(KV7_DelByKey(job, superelevation), KV7_OK);
+  expectNamed(Feature, features[3], KV7_ROAD_SUPERELEVATION{0, features[3], -12.5}, job);
+  expectNamed(Feature, features[3], KV7_ROAD_PATHSTATION{0, features[3], 7}, job);
   expectNamed(Feature, features[3], KV7_ROAD_STATIONING{0, features[3], features[4]}, job);
   expectNamed(Feature, features[3], KV7_ROAD_STATIONING{0, features[4], features[3]}, job);
   expectNamed(Feature, features[3], KV7_ROAD_STATION_EQUATION{0, features[3]}, job);
-  expectNamed(Feature, features[3], KV7_ROAD_SUPERELEVATION{0, features[3], -12.5}, job);
-  expectNamed(Feature, features[3], KV7_ROAD_PATHSTATION{0, features[3], 7}, job);
 
   KV7_CODEGROUP group;
   setText(group.CGrpName, "group");

@@ -28,19 +28,6 @@ struct NamedNumbers {
 /// By that class and the one that is named.
 using AllNamedNumbers = std::map<std::pair<KV7_RECTYPE, KV7_RECTYPE>, NamedNumbers>;
 
-/// Whether the records of this class are searched at all.
-bool isSearched(Job& job, const Link& link) {
-  switch (link.from) {
-    case RoadStationing:
-    case RoadStationEquation:
-    case RoadSuperelevation:
-    case RoadPathStation:
-      return job.open(stationingFile) != Status::noFile;
-    default:
-      return true;
-  }
-}
-
 void put(RecordBuffer& structure, const Link& link, std::uint32_t number) {
   std::memcpy(structure.bytes + link.offset, &number, link.width);
   if (link.selectorValue != 0) {
@@ -107,7 +94,7 @@ Status search(Job& job, const RecordClass& row, KV7_RECTYPE id, std::uint32_t nu
               DeleteMode mode) {
   std::vector<const Link*> withoutIndex;
   for (const Link& link : linksFrom(row.id)) {
-    if (link.to != id || !link.blocksDelete || !isSearched(job, link)) {
+    if (link.to != id || !link.blocksDelete) {
       continue;
     }
     if (Status status = job.open(job.fileOf(row)); status != Status::ok) {
