@@ -45,7 +45,7 @@ std::uint32_t kindOf(const DbTransformationParamC& parameters) {
 
 /// Each value has a number of its own, so that none can stand in another one's place.
 template <class Parameters, class... Values>
-bool haveAll(Parameters& parameters, int first, Values... values) {
+bool haveAll(Parameters& parameters, [[maybe_unused]] int first, Values... values) {
   bool all = true;
   ((all = values(parameters, first++) && all), ...);
   return all;
