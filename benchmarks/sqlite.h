@@ -91,7 +91,7 @@ public:
   template <class... Values>
   void bind(const Values&... values) {
     reset();
-    int place = 0;
+    [[maybe_unused]] int place = 0;
     (put(++place, values), ...);
   }
   /// Whether there is a row.
