@@ -175,7 +175,7 @@ TEST_F(CostsTest, ReadingLeavesNothingBehind) {
     });
   };
   std::size_t before = 0;
-  for (int round = 0; round < 210; ++round) {  // about 100,000 records of each kind
+  for (int round = 0; round < 50; ++round) {  // 20,000 records of each kind
     if (round == 10) {
       before = allocatedBytes();
     }
@@ -183,5 +183,5 @@ TEST_F(CostsTest, ReadingLeavesNothingBehind) {
       readAll(type);
     }
   }
-  EXPECT_LT(allocatedBytes(), before + 50'000);
+  EXPECT_LT(allocatedBytes(), before + 5'000);
 }
