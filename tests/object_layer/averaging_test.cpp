@@ -404,6 +404,13 @@ TEST(OrdinateCalculatorTest, KeepsLongitudesTogether) {
   EXPECT_NEAR(meanOf(0.5, 0.7), 0.6, 1e-12);
 }
 
+TEST(OrdinateCalculatorTest, GivesTheSameMeanOnEveryProcessor) {
+  AvrgOrdCalculatorC ordinate(1, true);
+  ordinate.addValue(500.02, 0, 1, 0.001F);
+  ordinate.addValue(500.06, 0, 1, 0.002F);
+  EXPECT_EQ(ordinate.getMean(), 500.028);  // to the last bit
+}
+
 TEST(AveragePointListTest, HasOneCursor) {
   SimpleAveragePointListC list;
   EXPECT_EQ(list.getFirstEntry(), nullptr);
