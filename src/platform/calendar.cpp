@@ -1,5 +1,6 @@
 #include "platform/calendar.h"
 
+#include <atomic>
 #include <cmath>
 
 namespace surveyjob::platform {
@@ -69,6 +70,12 @@ DateTime toDateTime(double modifiedJulianDate) {
 
 double currentModifiedJulianDate(std::tm* date) {
   const std::time_t now = std::time(nullptr);
+  // localtime_r keeps the time zone that the device had at first. Every change of a record asks for
+  // the time, so another zone is looked for once a second.
+  static constinit std::atomic<std::time_t> lastLook{0};
+  if (lastLook.exchange(now, std::memory_order_relaxed) != now) {
+    ::tzset();
+  }
   std::tm local{};
   localtime_r(&now, &local);
   if (date) {

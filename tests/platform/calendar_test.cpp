@@ -3,7 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <limits>
+#include <string>
+
+#include "platform/process.h"
 
 namespace surveyjob::platform {
 namespace {
@@ -68,6 +72,22 @@ TEST(Calendar, TellsTheLocalTime) {
   EXPECT_EQ(date.minute, local.tm_min);
   EXPECT_EQ(date.hundredths, 0);
   EXPECT_EQ(toModifiedJulianDate(local), now);
+}
+
+// A device that travels, or is set right, while a program runs.
+TEST(Calendar, FollowsTheTimeZone) {
+  (void)currentModifiedJulianDate();
+  const char* const zone = std::getenv("TZ");
+  const std::string former = zone ? zone : "";
+  ::setenv("TZ", "EAST-9:30", 1);
+  const std::time_t changed = std::time(nullptr);
+  while (std::time(nullptr) == changed) {
+    sleepMilliseconds(10);
+  }
+  const double days = (static_cast<double>(std::time(nullptr)) + 9.5 * 3600) / 86400;
+  EXPECT_NEAR(currentModifiedJulianDate(), 40587 + days, 5.0 / 86400);
+  zone ? ::setenv("TZ", former.c_str(), 1) : ::unsetenv("TZ");
+  ::tzset();
 }
 
 }  // namespace
