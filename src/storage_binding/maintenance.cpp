@@ -51,9 +51,8 @@ KV7_PROJECT KV7StorageC::projectOf(const char* name) {
 void KV7StorageC::produceUniqueDatabaseName(char* buffer) {
   constexpr std::size_t longestPrefix = 51;
   constexpr int letters = 26;
-  // How often each name was asked for within the present second.
+  // How often each name was asked for: a clock that is set back brings it again.
   static auto& produced = *new std::map<std::string, int>;
-  static auto& second = *new std::string;
 
   const ObjectLayerLock lock(getStorageMutex());
   checkConnected();
@@ -66,18 +65,20 @@ void KV7StorageC::produceUniqueDatabaseName(char* buffer) {
     (void)getCurrentTime(&date);
     char stamp[32];
     std::strftime(stamp, sizeof stamp, "%m%d_%H%M%S", &date);
-    if (second != stamp) {
-      second = stamp;
-      produced.clear();
-    }
     std::string name = prefix + stamp;
     const int number = produced[name]++;
     if (number <= letters) {
       if (number > 0) {
         name += static_cast<char>('a' + number - 1);
       }
-      std::strcpy(buffer, name.c_str());
-      return;
+      // Another program may have made it, or one before the clock was set back. With the medium
+      // out nothing shows: then it is given, and creating the database fails.
+      std::uint64_t size = 0;
+      if (surveyjob::platform::fileSize(surveyjob::storage::jobPath(address_, name, "XCF"), size) !=
+          surveyjob::platform::FileError::none) {
+        std::strcpy(buffer, name.c_str());
+        return;
+      }
     }
     sleepMilliseconds(20);
   }

@@ -59,6 +59,16 @@ TEST_F(MaintenanceTest, NamesAreUnique) {
     })) << name;
   }
   EXPECT_EQ(uniqueName(std::string(64, 'a').c_str()).find('_'), 51u);
+  const std::string taken = uniqueName("NEW") + 'a';  // the next one, unless the second ends
+  create({taken.c_str()});
+  EXPECT_NE(uniqueName("NEW"), taken);
+
+  const std::string folder = directory.substr(0, directory.size() - 1);
+  std::filesystem::rename(folder, folder + "-out");  // as a medium that answers with errors
+  std::filesystem::create_symlink(folder, folder);
+  EXPECT_NE(uniqueName("NEW"), "NEW");
+  std::filesystem::remove(folder);
+  std::filesystem::rename(folder + "-out", folder);
 }
 
 TEST_F(MaintenanceTest, AnUnreadableTextHidesNoOtherDatabase) {
