@@ -3,6 +3,8 @@
 # the storage library one from a lower of its folders to a higher one.
 # Usage: check_includes.sh ROOT
 set -euo pipefail
+# grep -P reads ASCII and UTF-8 only.
+export LC_ALL=C
 cd "$1/src"
 
 declare -A below=(

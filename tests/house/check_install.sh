@@ -4,6 +4,8 @@
 # guide's pieces of code as one program.
 # Usage: check_install.sh BUILD PROGRAM
 set -euo pipefail
+# Languages differ in what sort does and which letters [A-Z] has.
+export LC_ALL=C
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 root=$2/../..
