@@ -1,6 +1,7 @@
 // Runs PROJ: makes an operation from its definition and brings places through it.
 #include "converter/operation.h"
 
+#include <locale.h>
 #include <proj.h>
 
 #include <cmath>
@@ -26,7 +27,12 @@ Operation::Operation(const std::string& definition) : handles_(std::make_unique<
   }
   // Whatever the level, some of its messages would go to standard error.
   proj_log_func(handles_->context, nullptr, [](void*, int, const char*) {});
+  // PROJ reads numbers in the program's language: wrongly where the decimal point takes several
+  // bytes, as in Pashto, or when another thread sets a language meanwhile. So here it has none.
+  static const locale_t none = ::newlocale(LC_ALL_MASK, "C", nullptr);
+  const locale_t former = ::uselocale(none);
   handles_->operation = proj_create(handles_->context, definition.c_str());
+  ::uselocale(former);
   if (!handles_->operation) {
     const int error = proj_context_errno(handles_->context);
     const char* reason = error ? proj_context_errno_string(handles_->context, error) : nullptr;
