@@ -118,7 +118,8 @@ FileError hookedTransfer(const FileEvent& event, std::size_t& done, Call call) {
 ssize_t writeThrough(int descriptor, const char* data, std::size_t size, std::uint64_t offset) {
   iovec part{const_cast<char*>(data), size};
   const ssize_t written = ::pwritev2(descriptor, &part, 1, static_cast<off_t>(offset), RWF_DSYNC);
-  if (written >= 0 || (errno != EOPNOTSUPP && errno != ENOSYS)) {
+  // EPERM: containers refuse the calls that they don't know.
+  if (written >= 0 || (errno != EOPNOTSUPP && errno != ENOSYS && errno != EPERM)) {
     return written;
   }
   const ssize_t plain = ::pwrite(descriptor, data, size, static_cast<off_t>(offset));

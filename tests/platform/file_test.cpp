@@ -1,13 +1,20 @@
 #include "platform/file.h"
 
 #include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <atomic>
+#include <cerrno>
 #include <chrono>
+#include <cstddef>
 #include <cstring>
+#include <iterator>
 #include <thread>
 
 #include "support/disk.h"
@@ -204,6 +211,27 @@ TEST_F(FileTest, MovesExactlyWhatWasAskedFor) {
   EXPECT_FALSE(file.isOpen());
   ASSERT_EQ(file.open(path, Access::read, Share::none), FileError::none);
   EXPECT_EQ(file.write(0, "x", 1), FileError::failed);
+}
+
+// As old systems and some containers do it.
+TEST_F(FileTest, WritesThroughWhereTheSystemRefusesTheCallForIt) {
+  for (const std::uint32_t error : {ENOSYS, EPERM}) {
+    std::thread([&] {
+      sock_filter steps[] = {
+          BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+          BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_pwritev2, 0, 1),
+          BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | error),
+          BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+      };
+      const sock_fprog filter{std::size(steps), steps};
+      ASSERT_EQ(::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+      ASSERT_EQ(::prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter), 0);
+      File file;
+      ASSERT_EQ(file.open(path, Access::readWrite, Share::none), FileError::none);
+      EXPECT_EQ(file.writeFlushed(0, std::to_string(error).c_str(), 1), FileError::none);
+    }).join();
+    EXPECT_EQ(getFile(path), bytes(std::to_string(error).substr(0, 1) + "ontent"));
+  }
 }
 
 TEST_F(FileTest, TellsWhyItFailed) {
