@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <memory>
 
 namespace surveyjob::engine {
 
@@ -44,13 +45,14 @@ Page& Pages::read(std::uint32_t number) {
 // A page that is damaged is left to who asks for it.
 void Pages::readAhead(std::uint32_t first) {
   constexpr std::uint32_t most = 64;
-  std::uint8_t bytes[most * pageSize];
   const std::uint32_t count = std::min(most, header[Header::nextFreshPage] - first);
+  // Some programs have threads whose whole stack is not larger.
+  const auto bytes = std::make_unique_for_overwrite<std::uint8_t[]>(count * pageSize);
   lastRead_ = first + count;
-  for (std::uint32_t i = 0, have = file_.readMany(first, count, bytes); i < have; ++i) {
+  for (std::uint32_t i = 0, have = file_.readMany(first, count, bytes.get()); i < have; ++i) {
     if (!inMemory(first + i)) {
       Page* page = cache_.acquire();
-      std::memcpy(page->bytes, bytes + i * pageSize, pageSize);
+      std::memcpy(page->bytes, bytes.get() + i * pageSize, pageSize);
       if (page->accept(rules_)) {
         std::memset(page->bytes + pageSize, 0, sizeof page->bytes - pageSize);
         adopt(page, first + i);

@@ -1,5 +1,6 @@
 // A program that records and deletes all day needs no more memory in the evening.
 #include <malloc.h>
+#include <pthread.h>
 
 #include <deque>
 
@@ -54,6 +55,11 @@ protected:
     }
     ASSERT_EQ(KV7_CloseAllPrjFiles(job), KV7_OK);
   }
+  static void* workTwice(void* test) {
+    static_cast<Growth*>(test)->work();
+    static_cast<Growth*>(test)->work();
+    return nullptr;
+  }
 
 private:
   std::uint64_t added_ = 0;
@@ -72,6 +78,17 @@ TEST_F(Growth, StopsWhenAsMuchIsDeletedAsAdded) {
   const std::size_t early = memoryAfter(30);
   EXPECT_LT(memoryAfter(100), early + 50'000);  // ten bytes for each point
   IDX_ResetCacheSettings();
+}
+
+TEST_F(Growth, StaysInASmallStack) {
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setstacksize(&attributes, 64 << 10);
+  pthread_attr_setguardsize(&attributes, 1 << 20);  // nothing can reach beyond
+  pthread_t thread;
+  ASSERT_EQ(pthread_create(&thread, &attributes, workTwice, this), 0);
+  pthread_join(thread, nullptr);
+  pthread_attr_destroy(&attributes);
 }
 #endif
 
