@@ -2,10 +2,12 @@
 #include <surveyjob/errors.h>
 #include <surveyjob/storage.h>
 
+#include "object_layer/catalogue/job.h"
 #include "object_layer/core/extent.h"
 #include "object_layer/error_of.h"
 #include "object_layer/survey/application.h"
 #include "platform/file.h"
+#include "platform/shared.h"
 #include "storage_binding/database_fixture.h"
 #include "support/disk.h"
 
@@ -188,6 +190,24 @@ TEST_F(DatabasesTest, KnowTheirJob) {
   EXPECT_NE(root.getObjectId().getUniqueId(), 0u);
   EXPECT_TRUE(job->database.lookup_object("job").is_null());
   EXPECT_EQ(errorOf([&] { (void)job->database.lookup_object(""); }), ERR_Invalid_Object_Name);
+}
+
+TEST_F(DatabasesTest, KnowTheirJobAfterAllNumbersWereGivenAnew) {
+  const auto job = newJob("Z");
+  job->connection.createDatabase("B");
+  const d_RefC<JobC> kept(job->database.lookup_object("JOB"));
+  std::string folder;  // which somebody cleans up
+  ASSERT_EQ(surveyjob::platform::privateFolder(folder), surveyjob::platform::FileError::none);
+  ASSERT_EQ(surveyjob::platform::removeFile(folder + "DBM.LST"),
+            surveyjob::platform::FileError::none);
+  ASSERT_EQ(ChildProcess(maker, {directory, "C"}).wait(), 0);
+  KV7_ForceProjectListRefresh(true);
+  inTransaction([&] { kept->setComment(L"of Z"); });
+  const OpenJob other(directory, "B");
+  inTransaction([&] {
+    EXPECT_STREQ(kept->getComment(), L"of Z");
+    EXPECT_STREQ(d_RefC<JobC>(other.database.lookup_object("JOB"))->getComment(), L"");
+  });
 }
 
 TEST_F(DatabasesTest, CanBeUsedAgainAfterACleanUp) {

@@ -21,7 +21,6 @@ constexpr KV7_KEYTYPE sortings[] = {
     KV7_KEYTYPE::CodeDescriptorShortcut,    KV7_KEYTYPE::CodeDescriptorGroup};
 
 void write(const JobC& job, KV7_PROJECT& record) {
-  record.projectNumber = static_cast<std::uint16_t>(job.getObjectId().getUniqueId());
   putText(record.jobName, job.getName());
   putText(record.creator, job.getCreator());
   putText(record.fieldParty, job.getFieldParty());
@@ -99,7 +98,8 @@ std::unique_ptr<JobC> read(const KV7_PROJECT& record, const d_ObjectC::ObjectIdC
   return std::make_unique<JobC>(id, header);
 }
 
-// There is one job, as long as its database.
+// There is one job, as long as its database. Its id is the number that it had when that was opened:
+// numbers are given anew when somebody cleans the temporary files.
 class KV7JobMapperC : public ClassMapperI {
 public:
   explicit KV7JobMapperC(KV7StorageC& storage) : storage_(storage) {}
@@ -117,11 +117,10 @@ public:
     const ObjectLayerLock lock(getStorageMutex());
     checkId(id);
     storage_.checkOpen();
-    const KV7_PROJECT record = descriptor();
-    if (record.projectNumber != id.getUniqueId()) {
+    if (storage_.lookupRegisteredObject("JOB").getUniqueId() != id.getUniqueId()) {
       throwStorageError(KV7_NOT_FOUND, "KV7_Find()", ERR_Object_Not_Found);
     }
-    std::unique_ptr<JobC> job = read(record, id);
+    std::unique_ptr<JobC> job = read(descriptor(), id);
     double lastChange = 0;
     (void)KV7_GetPrjUpdate(storage_.getDbHandle(), &lastChange);
     job->setLastModificationTime(lastChange);
