@@ -96,7 +96,7 @@ enum : ErrorKindT {
   ERR_Invalid_Utf8 = 30009,
   ERR_Lock_Timeout = 30010,  // a shared resource was not free in time
   ERR_Lock_Lost = 30011,     // the task gave it up to another one and could not get it back
-  ERR_Mutex_Not_Initialised = 30012,
+  ERR_Mutex_Not_Initialised = 30012,  // no room in /dev/shm, or no right to it
   ERR_Storage_Not_Found = 30013,
   ERR_Database_Exists = 30014,
   ERR_Database_Not_Found = 30015,

@@ -20,7 +20,8 @@ class GPSMeasDataImplC;
 
 // ---- Status codes and selectors
 
-/// What the functions return as a short. Negative codes are the record engine's own.
+/// What the functions return as a short. Negative codes are the record engine's own; -33 says that
+/// a file can only be read.
 enum KV7_STATUS : short {
   KV7_OK = 0,
   KV7_NOT_OFFERED = 5,           // not for this class or kind
@@ -390,7 +391,9 @@ struct KV7_FEATUREFILTER {
 // ---- The library and its work directory
 
 /// Loading the shared library starts it; a program that links it statically calls this first. A
-/// library that could not start answers KV7_NOT_INITIALISED to everything.
+/// library that could not start answers KV7_NOT_INITIALISED to everything: it needs some room in
+/// /dev/shm, or in /tmp where there is none. Containers that share this need to share their process
+/// ids, too.
 short KV7_Init(INIT_MODE mode);
 /// Closes all jobs and forgets everything but that the library has started.
 short KV7_UnregisterTask();
