@@ -130,7 +130,7 @@ public:
   ResultT SetReferenceEllipsoid(const CVT::EllipsoidC& ellipsoid);
 
 protected:
-  enum class ClassT : std::uint8_t { None, Geographic, Projected, Unknown };  // as it is stored
+  enum class ClassT : std::uint8_t { Missing, Geographic, Projected, Unknown };  // as it is stored
   SpatialReferenceC(ClassT type, std::uint32_t systemKind);
   ~SpatialReferenceC() override;
   const CVT::TransformationSetC& transformationSet() const;

@@ -136,7 +136,7 @@ GMP::ResultT Access::read(ByteReader& reader,
   const auto height = reader.take<std::uint8_t>();
   GMP::SpatialReferenceC* made = nullptr;
   switch (type) {
-    case Class::None:
+    case Class::Missing:
       reference = nullptr;
       return reader.failed() ? GMP::Failed : 0;
     case Class::Geographic:

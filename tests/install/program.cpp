@@ -1,4 +1,14 @@
 // What a program outside this tree does: include the public headers, link the package, call it.
+// Headers of window systems that come first leave these behind.
+#define Bool int
+#define None 0L
+#define Status int
+#define Success 0
+#define emit
+#define signals public
+#define slots
+#define max(a, b) (((a) > (b)) ? (a) : (b))
+#define min(a, b) (((a) < (b)) ? (a) : (b))
 #include <surveyjob/surveyjob.h>
 
 #include <cstdio>
