@@ -33,6 +33,10 @@ struct KV7_CORNER {
   std::uint8_t undulationDatum{};
 };
 
+// Where fields stand, programs and the library have to agree on.
+static_assert(alignof(KV7_CORNER) == alignof(double),
+              "fields are packed: by -fpack-struct, or a #pragma pack before this header");
+
 struct KV7_RECTANGLE {
   std::uint8_t DatmK{}, CSysK{}, HghtK{};
   KV7_CORNER first, second;  // in a filter the smallest and the largest ordinates

@@ -714,6 +714,10 @@ private:
   std::atomic<UpdatePointRecord> update_{nullptr};
 };
 
+// What values consist of, programs and the library have to agree on.
+static_assert(alignof(ODM::PositionC) == alignof(double),
+              "fields are packed: by -fpack-struct, or a #pragma pack before this header");
+static_assert(sizeof(wchar_t) == 4, "wide characters are short: by -fshort-wchar");
 static_assert(sizeof(VyxMdbInterface::SDI_ADDITIONAL_POINTDATA) == 308);
 static_assert(offsetof(VyxMdbInterface::SDI_ADDITIONAL_POINTDATA, pointId) == 4);
 static_assert(offsetof(VyxMdbInterface::SDI_ADDITIONAL_POINTDATA, linkText) == 53);
