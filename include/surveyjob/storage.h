@@ -395,7 +395,8 @@ struct KV7_FEATUREFILTER {
 /// /dev/shm, or in /tmp where there is none. Containers that share this need to share their process
 /// ids, too.
 short KV7_Init(INIT_MODE mode);
-/// Closes all jobs and forgets everything but that the library has started.
+/// Closes all jobs and forgets everything but that the library has started. Call it before the
+/// library is unloaded: what is open then stays open until the program ends.
 short KV7_UnregisterTask();
 
 /// The directory of the jobs, made when it is missing; /DATA/ until it is set. It is kept, and

@@ -31,8 +31,8 @@ void forgetEverything(Library& state) noexcept {
   state.workDirectory = Library::defaultWorkDirectory;
 }
 
-// Closes what a program has left open when it ends or unloads the library. It is made last, so
-// everything that it needs is still there.
+// Closes what a program has left open when it ends. It is made last, so everything that it needs is
+// still there.
 struct AtExit {
   ~AtExit() {
     Library& state = library();
