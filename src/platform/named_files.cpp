@@ -22,7 +22,16 @@ int renameToFreeName(const std::string& from, const std::string& to) {
   if (result == 0 || (errno != EINVAL && errno != ENOSYS)) {
     return result;
   }
-  return ::link(from.c_str(), to.c_str()) == 0 ? ::unlink(from.c_str()) : -1;
+  if (::link(from.c_str(), to.c_str()) == 0) {
+    return ::unlink(from.c_str());
+  }
+  // Some drivers of memory cards know no second names either.
+  struct stat other{};
+  if (errno == EEXIST || ::lstat(to.c_str(), &other) == 0) {
+    errno = EEXIST;
+    return -1;
+  }
+  return errno == ENOENT ? ::rename(from.c_str(), to.c_str()) : -1;
 }
 
 /// Whether two paths, both there, are one directory entry and not two names of one file.

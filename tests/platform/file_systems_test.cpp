@@ -1,0 +1,75 @@
+// What some file systems can't, or do in another way. The test program answers for them.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <string>
+
+#include "platform/file.h"
+#include "support/process.h"
+
+using namespace surveyjob::platform;
+
+namespace {
+
+struct FileSystem {
+  const char* name = "local";
+  bool hasLinks = true;      // second names
+  bool refusesTaken = true;  // can rename only where the new name is free
+};
+
+FileSystem fileSystem;
+
+int refuse(int error) {
+  errno = error;
+  return -1;
+}
+
+}  // namespace
+
+extern "C" {
+
+int renameat2(int fromFolder, const char* from, int toFolder, const char* to,
+              unsigned flags) noexcept {
+  return fileSystem.refusesTaken
+             ? static_cast<int>(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags))
+             : refuse(EINVAL);
+}
+
+int link(const char* from, const char* to) noexcept {
+  return fileSystem.hasLinks ? ::linkat(AT_FDCWD, from, AT_FDCWD, to, 0) : refuse(EPERM);
+}
+}
+
+TEST(FileSystems, KeepFilesAndTheirNames) {
+  const std::string path = surveyjob::test::testDirectory() + "kept";
+  const std::string other = surveyjob::test::testDirectory() + "other";
+  const FileSystem all[] = {
+      {},
+      {.name = "exFAT, outside the kernel", .hasLinks = false, .refusesTaken = false},
+  };
+  for (const FileSystem& each : all) {
+    SCOPED_TRACE(each.name);
+    fileSystem = each;
+    EXPECT_EQ(writeFile(path, "old", 3, Existing::refuse), FileError::none);
+    EXPECT_EQ(writeFile(path, "other", 5, Existing::refuse), FileError::exists);
+    File file;
+    File second;
+    EXPECT_EQ(file.open(path, Access::read, Share::read), FileError::none);
+    EXPECT_EQ(second.open(path, Access::readWrite, Share::none), FileError::inUse);
+    EXPECT_EQ(second.open(path, Access::read, Share::read), FileError::none);
+    EXPECT_EQ(writeFile(path, "newer", 5), FileError::inUse);
+    file.close();
+    second.close();
+    EXPECT_EQ(writeFile(path, "newer", 5), FileError::none);
+    std::uint64_t size = 0;
+    EXPECT_EQ(fileSize(path, size), FileError::none);
+    EXPECT_EQ(size, 5u);
+    EXPECT_EQ(renameFile(path, other, Existing::refuse), FileError::none);
+    EXPECT_EQ(removeFile(other), FileError::none);
+    EXPECT_FALSE(fileExists(path));
+  }
+  fileSystem = {};
+}
