@@ -1,12 +1,12 @@
-// Share modes are shared locks on four bytes far behind any data:
+// Share modes are locks on four bytes far behind any data:
 //
 //   shareBytes + 0   held by who may write
 //              + 1   held by everybody who has the file open
 //              + 2   held by who forbids others to write
 //              + 3   held by who forbids others to read
 //
-// Whoever opens the file looks for bytes that exclude its wish, and then takes its own: always
-// neighbours, so that one call does it.
+// Whoever opens the file looks for bytes that exclude its wish, and then takes its own, shared:
+// always neighbours, so that one call does it.
 #include "platform/file.h"
 
 #include <fcntl.h>
@@ -53,9 +53,14 @@ FileError setLock(int descriptor, int command, short type, std::uint64_t offset,
   return result == 0 ? FileError::none : errno == EACCES ? FileError::inUse : lastError();
 }
 
-/// Takes the share mode, or finds that somebody else's excludes it.
+/// Takes the share mode, or finds that somebody else's excludes it. Who writes and shares nothing
+/// locks its bytes exclusively. Looking alone would not keep other machines out: some networks
+/// don't show them shared locks.
 FileError takeShare(int descriptor, Access access, Share share) {
   const bool writing = access == Access::readWrite;
+  if (writing && share == Share::none) {
+    return setLock(descriptor, F_OFD_SETLK, F_WRLCK, writes, forbidsReading - writes + 1);
+  }
   bool excluded = false;
   switch (share) {
     case Share::none:

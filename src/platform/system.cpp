@@ -1,7 +1,9 @@
 #include "platform/system.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/file.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -53,7 +55,21 @@ int openDescriptor(const std::string& path, int flags) {
   return higher;
 }
 
+bool isOnNetwork(int descriptor) {
+  struct statfs system{};
+  if (::fstatfs(descriptor, &system) != 0) {
+    return false;
+  }
+  const auto type = static_cast<std::uint32_t>(system.f_type);
+  struct stat file{};
+  return (type == NFS_SUPER_MAGIC || type == CIFS_SUPER_MAGIC || type == SMB2_SUPER_MAGIC) &&
+         ::fstat(descriptor, &file) == 0 && S_ISREG(file.st_mode);
+}
+
 bool enterFile(int descriptor, bool wait) {
+  if (isOnNetwork(descriptor)) {
+    return true;
+  }
   int result;
   do {
     result = ::flock(descriptor, wait ? LOCK_EX : LOCK_EX | LOCK_NB);
@@ -62,7 +78,9 @@ bool enterFile(int descriptor, bool wait) {
 }
 
 void leaveFile(int descriptor) {
-  ::flock(descriptor, LOCK_UN);
+  if (!isOnNetwork(descriptor)) {
+    ::flock(descriptor, LOCK_UN);
+  }
 }
 
 bool isNamed(const std::string& path, const struct stat& file) {

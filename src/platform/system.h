@@ -34,8 +34,12 @@ FileError hooked(const FileEvent& event, Call call) {
   return result;
 }
 
+/// Whether the file is on another machine: NFS, or a Windows share.
+bool isOnNetwork(int descriptor);
+
 /// Everybody takes this lock of the file (`flock`) to open it and to change its names, so that the
-/// share modes cannot change meanwhile. It is held only for that moment.
+/// share modes cannot change meanwhile. It is held only for that moment. Networks make it a lock of
+/// all bytes, which would exclude the share modes themselves: files there go without.
 bool enterFile(int descriptor, bool wait = true);
 void leaveFile(int descriptor);
 

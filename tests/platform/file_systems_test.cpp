@@ -1,7 +1,11 @@
 // What some file systems can't, or do in another way. The test program answers for them.
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <linux/magic.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -16,8 +20,10 @@ namespace {
 
 struct FileSystem {
   const char* name = "local";
-  bool hasLinks = true;      // second names
-  bool refusesTaken = true;  // can rename only where the new name is free
+  std::uint32_t type = 0;      // 0: as it is
+  bool hasLinks = true;        // second names
+  bool refusesTaken = true;    // can rename only where the new name is free
+  bool locksAllBytes = false;  // with `flock`
 };
 
 FileSystem fileSystem;
@@ -41,6 +47,24 @@ int renameat2(int fromFolder, const char* from, int toFolder, const char* to,
 int link(const char* from, const char* to) noexcept {
   return fileSystem.hasLinks ? ::linkat(AT_FDCWD, from, AT_FDCWD, to, 0) : refuse(EPERM);
 }
+
+int fstatfs(int descriptor, struct statfs* result) noexcept {
+  const auto status = static_cast<int>(::syscall(SYS_fstatfs, descriptor, result));
+  if (fileSystem.type != 0) {
+    result->f_type = fileSystem.type;
+  }
+  return status;
+}
+
+int flock(int descriptor, int operation) noexcept {
+  struct stat file{};
+  if (!fileSystem.locksAllBytes || ::fstat(descriptor, &file) != 0 || !S_ISREG(file.st_mode)) {
+    return static_cast<int>(::syscall(SYS_flock, descriptor, operation));
+  }
+  struct flock all{};
+  all.l_type = operation == LOCK_UN ? F_UNLCK : F_WRLCK;
+  return ::fcntl(descriptor, F_OFD_SETLK, &all);
+}
 }
 
 TEST(FileSystems, KeepFilesAndTheirNames) {
@@ -49,6 +73,7 @@ TEST(FileSystems, KeepFilesAndTheirNames) {
   const FileSystem all[] = {
       {},
       {.name = "exFAT, outside the kernel", .hasLinks = false, .refusesTaken = false},
+      {.name = "NFS", .type = NFS_SUPER_MAGIC, .refusesTaken = false, .locksAllBytes = true},
   };
   for (const FileSystem& each : all) {
     SCOPED_TRACE(each.name);
