@@ -77,6 +77,9 @@ FileError renameEntered(int descriptor, const std::string& from, const std::stri
         return FileError::inUse;
       }
       if (entered == FileError::none || isDeadLink(to)) {
+        if (isOnNetwork(descriptor)) {
+          replaced.leave();  // a Windows share would remove the open file, but not replace it
+        }
         return result(::rename(from.c_str(), to.c_str()));
       }
       if (entered == FileError::notFound) {

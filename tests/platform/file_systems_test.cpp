@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <filesystem>
 #include <string>
 
 #include "platform/file.h"
@@ -24,9 +25,20 @@ struct FileSystem {
   bool hasLinks = true;        // second names
   bool refusesTaken = true;    // can rename only where the new name is free
   bool locksAllBytes = false;  // with `flock`
+  bool replacesOpen = true;    // else the open file goes, and the new one doesn't get its name
 };
 
 FileSystem fileSystem;
+
+bool isOpenHere(const char* path) {
+  for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+    std::error_code ignored;
+    if (std::filesystem::read_symlink(entry.path(), ignored) == path) {
+      return true;
+    }
+  }
+  return false;
+}
 
 int refuse(int error) {
   errno = error;
@@ -46,6 +58,14 @@ int renameat2(int fromFolder, const char* from, int toFolder, const char* to,
 
 int link(const char* from, const char* to) noexcept {
   return fileSystem.hasLinks ? ::linkat(AT_FDCWD, from, AT_FDCWD, to, 0) : refuse(EPERM);
+}
+
+int rename(const char* from, const char* to) noexcept {
+  if (!fileSystem.replacesOpen && isOpenHere(to)) {
+    ::unlink(to);
+    return refuse(EACCES);
+  }
+  return ::renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
 
 int fstatfs(int descriptor, struct statfs* result) noexcept {
@@ -74,6 +94,10 @@ TEST(FileSystems, KeepFilesAndTheirNames) {
       {},
       {.name = "exFAT, outside the kernel", .hasLinks = false, .refusesTaken = false},
       {.name = "NFS", .type = NFS_SUPER_MAGIC, .refusesTaken = false, .locksAllBytes = true},
+      {.name = "a Windows share",
+       .type = SMB2_SUPER_MAGIC,
+       .locksAllBytes = true,
+       .replacesOpen = false},
   };
   for (const FileSystem& each : all) {
     SCOPED_TRACE(each.name);
