@@ -660,6 +660,33 @@ TEST_F(Points, MainCoordinatesOnly) {
   EXPECT_EQ(KV7_Read(job, point, gone, Current, 0), KV7_NO_MORE_RECORDS);
 }
 
+// A point that is watched all year has thousands. The choice is not made anew for each of them.
+TEST_F(Points, TheMainOneOfManyCoordinates) {
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  std::mt19937 random(1);
+  Numbers expected;
+  for (unsigned i = 1; i <= 30; ++i) {
+    std::vector<KV7_COORD> all(i == 1 ? 10'000 : 10 * i,
+                               coordinate(addInfo("P" + std::to_string(i)), '#'));
+    std::vector<const KV7_COORD*> candidates;
+    for (KV7_COORD& each : all) {
+      each.HghtK = random() % 2;
+      each.Time = random() % 50;
+      each.quality = {.flags = static_cast<std::uint8_t>(random() % 100 < i ? 7 : 0),
+                      .scale = static_cast<float>(1 + random() % 3),
+                      .cofactors = {1, 0, 0, 1, 0, 1}};
+      each.PntNum = addCoordinate(each);
+      candidates.push_back(&each);
+    }
+    expected.push_back(storage::chooseMainCoordinate(candidates)->PntNum);
+  }
+  KV7_PNTFILTER filter;
+  filter.mainOnly = 1;
+  filter.fullMainChoice = 1;
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 19}, First, Next), expected);
+}
+
 TEST_F(Points, AKeyWithoutItsEndHoldsNoWalkUp) {
   Numbers expected;
   for (const char* id : {"A", "A\t"}) {

@@ -40,6 +40,22 @@ bool passesKey(const KV7_PNTFILTER& filter, const IDX_KEY& key) {
          passesList(filter.datumMode, filter.datums, filter.datumCount, point.datum);
 }
 
+/// Leaves only the one that counts. False, and all of them, when none does.
+bool keepMain(std::vector<StoredRecord>& found) {
+  std::vector<const KV7_COORD*> candidates;
+  for (StoredRecord& each : found) {
+    candidates.push_back(&dataOf(each).coord);
+  }
+  const KV7_COORD* const chosen = chooseMainCoordinate(candidates);
+  if (!chosen) {
+    return false;
+  }
+  const auto place = std::ranges::find(candidates, chosen) - candidates.begin();
+  std::swap(found.front(), found[static_cast<std::size_t>(place)]);
+  found.resize(1);
+  return true;
+}
+
 }  // namespace
 
 Status positionQuality(int dimensions, const KV7_COORD& coord, float& quality) {
@@ -89,10 +105,11 @@ Status KV7_GetMainWorker(Job& job, const char* pointId, StoredRecord& record) {
   }
   const auto& [filter, isOn] = filtersOf(job).points;
   const bool choosesAmongAll = isOn != 0 && filter.fullMainChoice != 0;
+  constexpr std::size_t mostHeld = 64;  // a point may have been measured all year
   std::vector<StoredRecord> found;
   bool areSeveral = false;
   PointRun run(job, pointId);
-  while (!areSeveral && run.next()) {
+  while ((!areSeveral || choosesAmongAll) && run.next()) {
     if (isOn != 0 && !passesKey(filter, IDX_CurrentKey(job.file(pointFile), pointIdIndex))) {
       continue;
     }
@@ -112,29 +129,21 @@ Status KV7_GetMainWorker(Job& job, const char* pointId, StoredRecord& record) {
       }
       break;
     }
+    areSeveral = !found.empty();
     found.push_back(std::move(candidate));
-    areSeveral = found.size() == 2 && !choosesAmongAll;
+    if (choosesAmongAll && found.size() % mostHeld == 0) {
+      (void)keepMain(found);
+    }
   }
   if (found.empty()) {
     return Status::notFound;
   }
-  std::size_t main = 0;
-  if (choosesAmongAll && found.size() > 1) {
-    std::vector<const KV7_COORD*> candidates;
-    for (StoredRecord& each : found) {
-      candidates.push_back(&dataOf(each).coord);
-    }
-    const KV7_COORD* chosen = chooseMainCoordinate(candidates);
-    if (!chosen) {
-      return Status::notFound;
-    }
-    while (candidates[main] != chosen) {
-      ++main;
-    }
+  if (choosesAmongAll && found.size() > 1 && !keepMain(found)) {
+    return Status::notFound;
   }
-  if (found.size() > 1) {
-    dataOf(found[main]).coord.mainFlags |= severalFound;
+  if (areSeveral) {
+    dataOf(found.front()).coord.mainFlags |= severalFound;
   }
-  record = std::move(found[main]);
+  record = std::move(found.front());
   return Status::ok;
 }

@@ -113,9 +113,20 @@ Status PointReader::accept(StoredRecord& record) {
   if (!wantsMain_) {
     return passesPointFilter(job_, id_, dataOf(record)) ? Status::ok : Status::notFound;
   }
-  // A point is delivered where its main coordinate stands.
+  return acceptMain(record);
+}
+
+// A point is delivered where its main coordinate stands. One that was measured all day has
+// thousands of others: the choice among them is made once.
+Status PointReader::acceptMain(StoredRecord& record) {
+  constexpr std::size_t mostKnown = 1000;
+  const std::string pointId = idOf(dataOf(record).info.PointID);
+  if (const auto known = mains_.find(pointId);
+      known != mains_.end() && known->second != record.number) {
+    return Status::notFound;
+  }
   StoredRecord main;
-  const Status status = KV7_GetMainWorker(job_, dataOf(record).info.PointID, main);
+  const Status status = KV7_GetMainWorker(job_, pointId.c_str(), main);
   if (index_ == IDX_RECORDS) {  // reading has moved it
     (void)IDX_SetPosition(file_, IDX_RECORDS, "", record.number);
   }
@@ -124,6 +135,10 @@ Status PointReader::accept(StoredRecord& record) {
     return status;
   }
   if (status != Status::ok || main.number != record.number) {
+    if (mains_.size() == mostKnown) {
+      mains_.clear();
+    }
+    mains_[pointId] = status == Status::ok ? main.number : 0;
     return Status::notFound;
   }
   record = std::move(main);

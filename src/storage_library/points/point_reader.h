@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <unordered_map>
 
 #include "storage_library/points/point_entries.h"
 #include "storage_library/records/spatial_searches.h"
@@ -29,6 +30,7 @@ private:
   Status fetch(StoredRecord& record);
   bool hasPart(StoredRecord& record) const;
   Status accept(StoredRecord& record);
+  Status acceptMain(StoredRecord& record);
   Status fetchMain(const std::string& pointId, StoredRecord& record);
   Status readMain(KV7_SEQUENCE sequence, const std::string& from, StoredRecord& record);
 
@@ -39,6 +41,8 @@ private:
   const bool wantsMain_;
   ScanCounter counter_;
   PointEntries entries_;
+  /// The records with the main coordinates of points of which others were met; 0: there is none.
+  std::unordered_map<std::string, std::uint32_t> mains_;
 };
 
 }  // namespace surveyjob::storage
