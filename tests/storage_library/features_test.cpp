@@ -138,6 +138,14 @@ TEST_F(Features, AreFoundByTheirKeys) {
   EXPECT_EQ(KV7_Find(job, found, state, PointId, Equal, 0), KV7_BAD_KEY_TYPE);
 }
 
+// Programs write -1 for no number, which the file would not keep.
+TEST_F(Features, OneWithANumberThatNoneCanHaveGetsAnother) {
+  KV7_FEATURE added = feature("line", longLine(2, 1).get());
+  added.key = IDX_NONE;
+  ASSERT_EQ(KV7_Add(job, added, 0), KV7_OK);
+  EXPECT_EQ(onMap(job, everywhere), Numbers{added.key});
+}
+
 TEST_F(Features, ALargeLineHasItsSegmentsBesideTheRecord) {
   const std::uint64_t empty = [&] {
     addFeature("small", oneOfEach(0, 0)[1].get());

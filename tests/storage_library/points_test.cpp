@@ -114,6 +114,20 @@ TEST_F(Points, TheFirstCoordinateJoinsItsPoint) {
   EXPECT_EQ(addCoordinate(whole.coord), other);
 }
 
+// Programs write -1 for no number, which the file would not keep.
+TEST_F(Points, APointWithANumberThatNoneCanHaveGetsAnother) {
+  KV7_PNTCOORD whole = {.info = info("P1"), .coord = coordinate(0, '#', 1, 2)};
+  whole.info.APntNum = IDX_NONE;
+  ASSERT_EQ(KV7_Add(job, whole, nullptr, nullptr), KV7_OK);
+  EXPECT_EQ(inArea(1, 2, 1, 2), Numbers{whole.info.APntNum});
+  KV7_COORD second = coordinate(whole.info.APntNum, '#', 3, 4);
+  second.PntNum = IDX_NONE;
+  EXPECT_EQ(inArea(3, 4, 3, 4), Numbers{addCoordinate(second)});
+  KV7_PNTINFO identity = info("P2");
+  identity.APntNum = IDX_NONE;
+  EXPECT_STREQ(record(add(identity)).info.PointID, "P2");
+}
+
 // Also in a job with lines, whose corners may have waited for it.
 TEST_F(Points, TheCoordinateAddedLastIsTheCurrentOne) {
   addFeature("line");

@@ -107,7 +107,7 @@ Status addFeature(Job& job, KV7_FEATURE& feature, GeometryParts& parts) {
   }
   const std::uint64_t markBefore = IDX_GetChangeMark(job.file(row));
   record = StoredRecord(row);
-  record.number = feature.key;
+  record.number = feature.key != IDX_NONE ? feature.key : 0;
   MapPlace place(geometry.get(), feature.key);
   if (place.tree != noTree && record.number == 0) {
     if (IDX_NextSerial(job.file(row), record.number) != engine::Status::ok) {

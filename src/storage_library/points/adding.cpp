@@ -34,7 +34,7 @@ Status checkNewId(Job& job, KV7_PNTINFO& info) {
 
 /// Not that of a deleted record: lines and measurements may still name the point that stood there.
 Status takeNumber(Job& job, std::uint32_t& number) {
-  if (number != 0) {
+  if (number != 0 && number != IDX_NONE) {
     return Status::ok;
   }
   return IDX_NextSerial(job.file(pointFile), number) == engine::Status::ok ? Status::ok
