@@ -176,7 +176,8 @@ public:
   void UseConnection(DbConnectionC* connection);
   const DbConnectionC* GetConnection() const;
   /// ERR_Not_Connected without a connected storage, ERR_Database_Open for a job that another
-  /// process has open. References into another job that was open before count as foreign ones.
+  /// process has open, ERR_No_Memory also when the user's programs have 100 jobs open. References
+  /// into another job that was open before count as foreign ones.
   void Open(const char* name, AccessStatusEnumT access);
   void Open(const DbDatabaseInfoC& info, AccessStatusEnumT access);
   /// These raise ERR_Not_Connected when the database is not open. Close waits as Begin does.

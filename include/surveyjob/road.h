@@ -10,7 +10,8 @@
 namespace ODM {
 
 /// Which stations of a centreline a piece of a polyline covers. In the order by polyline and
-/// station the scope comes before the station.
+/// station the scope comes before the station. In that by polyline and segment only the low 16 bits
+/// of the segment count.
 class DbRoadStationingC : public ObjectHandleC<RoadStationingFamily>, public RoadStationingTypes {
 public:
   using ObjectHandleC::ObjectHandleC;

@@ -173,7 +173,7 @@ enum class KV7_KEYTYPE : std::int32_t {
   FeatureResultRole = 132,  // application, role, sequence
   RoadStationingNumber = 135,
   RoadStationingStation = 136,  // polyline, scope, station
-  RoadStationingSegment = 137,  // polyline, segment
+  RoadStationingSegment = 137,  // polyline, the low 16 bits of the segment
   RoadStationEquationNumber = 140,
   RoadStationEquationLine = 141,
   RoadSuperelevationNumber = 142,
