@@ -201,7 +201,7 @@ TEST_F(DatabasesTest, KnowTheirJobAfterAllNumbersWereGivenAnew) {
   ASSERT_EQ(surveyjob::platform::removeFile(folder + "DBM.LST"),
             surveyjob::platform::FileError::none);
   ASSERT_EQ(ChildProcess(maker, {directory, "C"}).wait(), 0);
-  KV7_ForceProjectListRefresh(true);
+  KV7_ForceProjectListRefresh(false);  // the jobs get their new numbers in the next commit
   inTransaction([&] { kept->setComment(L"of Z"); });
   const OpenJob other(directory, "B");
   inTransaction([&] {

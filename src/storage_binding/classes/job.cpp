@@ -8,6 +8,7 @@
 #include "storage_binding/errors.h"
 #include "storage_binding/storage.h"
 #include "storage_binding/stored_class.h"
+#include "storage_library/jobs/project_list.h"
 
 namespace ODM {
 
@@ -133,9 +134,11 @@ public:
       raise(ERR_Null_Pointer);
     }
     checkId(object->getObjectId());
+    storage_.selectWorkDatabase();
+    surveyjob::storage::ProjectList* list = nullptr;
+    (void)KV7_GetProjectList(list);     // reading it anew may give the job another number
     KV7_PROJECT record = descriptor();  // with what a job does not know
     write(static_cast<const JobC&>(*object), record);
-    storage_.selectWorkDatabase();
     short status = KV7_Update(record);
     if (status == KV7_REFERENCE_VIOLATED) {  // its transformation set is gone
       record.transformationSet = 0;
