@@ -11,6 +11,7 @@
 #include "storage_binding/project_scope.h"
 #include "storage_binding/storage.h"
 #include "storage_library/jobs/job.h"
+#include "storage_library/jobs/removal.h"
 #include "storage_library/jobs/spatial_index.h"
 
 namespace ODM {
@@ -73,9 +74,9 @@ void KV7StorageC::produceUniqueDatabaseName(char* buffer) {
       }
       // Another program may have made it, or one before the clock was set back. With the medium
       // out nothing shows: then it is given, and creating the database fails.
-      std::uint64_t size = 0;
-      if (surveyjob::platform::fileSize(surveyjob::storage::jobPath(address_, name, "XCF"), size) !=
-          surveyjob::platform::FileError::none) {
+      std::set<std::string> taken;
+      (void)surveyjob::storage::takenFileNames(address_, taken);
+      if (taken.count(name) == 0) {
         std::strcpy(buffer, name.c_str());
         return;
       }

@@ -6,6 +6,7 @@
 #include <cctype>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <set>
 
 #include "object_layer/catalogue/code_group.h"
@@ -59,9 +60,11 @@ TEST_F(MaintenanceTest, NamesAreUnique) {
     })) << name;
   }
   EXPECT_EQ(uniqueName(std::string(64, 'a').c_str()).find('_'), 51u);
-  const std::string taken = uniqueName("NEW") + 'a';  // the next one, unless the second ends
-  create({taken.c_str()});
-  EXPECT_NE(uniqueName("NEW"), taken);
+  for (const char* extension : {"XCF", "X06"}) {  // the latter may be all that is left of one
+    const std::string taken = uniqueName(extension) + 'a';  // the next one, unless the second ends
+    std::ofstream(directory + taken + '.' + extension).close();
+    EXPECT_NE(uniqueName(extension), taken);
+  }
 
   const std::string folder = directory.substr(0, directory.size() - 1);
   std::filesystem::rename(folder, folder + "-out");  // as a medium that answers with errors
