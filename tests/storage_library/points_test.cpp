@@ -122,7 +122,8 @@ TEST_F(Points, APointWithANumberThatNoneCanHaveGetsAnother) {
   EXPECT_EQ(inArea(1, 2, 1, 2), Numbers{whole.info.APntNum});
   KV7_COORD second = coordinate(whole.info.APntNum, '#', 3, 4);
   second.PntNum = IDX_NONE;
-  EXPECT_EQ(inArea(3, 4, 3, 4), Numbers{addCoordinate(second)});
+  const std::uint32_t added = addCoordinate(second);
+  EXPECT_EQ(inArea(3, 4, 3, 4), Numbers{added});
   KV7_PNTINFO identity = info("P2");
   identity.APntNum = IDX_NONE;
   EXPECT_STREQ(record(add(identity)).info.PointID, "P2");
