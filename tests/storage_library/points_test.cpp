@@ -2,6 +2,7 @@
 #include <surveyjob/values.h>
 
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <random>
 #include <set>
@@ -699,6 +700,41 @@ TEST_F(Points, TheMainOneOfManyCoordinates) {
   filter.mainOnly = 1;
   filter.fullMainChoice = 1;
   ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 19}, First, Next), expected);
+}
+
+// Hundreds of prisms are measured in rounds: the choice outlasts a step, but no change.
+TEST_F(Points, TheMainOnesOfPointsThatAreMeasuredInRounds) {
+  ASSERT_EQ(KV7_SetSecurityLevel(job, KV7_SECLEVEL::Low), KV7_OK);
+  constexpr std::uint32_t points = 300;
+  constexpr std::uint32_t rounds = 100;
+  const std::clock_t start = std::clock();
+  Numbers prisms;
+  for (std::uint32_t i = 0; i < points; ++i) {
+    prisms.push_back(addInfo(std::to_string(i)));
+  }
+  Numbers expected;
+  for (std::uint32_t i = 0; i < points * rounds; ++i) {
+    KV7_COORD coord = coordinate(prisms[i % points], '#');
+    const bool isLatest = i / points == i % rounds;
+    coord.Time = isLatest ? 2 : 1;
+    coord.PntNum = addCoordinate(coord);
+    if (isLatest) {
+      expected.push_back(coord.PntNum);
+    }
+  }
+  const std::clock_t filled = std::clock();
+  KV7_PNTFILTER filter;
+  filter.mainOnly = 1;
+  filter.fullMainChoice = 1;
+  ASSERT_EQ(KV7_SetFilter(job, filter), KV7_OK);
+  EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 19}, First, Next), expected);
+  EXPECT_LT(std::clock() - filled, 2 * (filled - start));
+
+  KV7_COORD latest{.PntNum = expected.back()};
+  ASSERT_EQ(KV7_DelByKey(job, latest), KV7_OK);
+  expected.back() = prisms.back();  // now the first one counts
+  std::ranges::sort(expected);
   EXPECT_EQ(walk(KV7_PNTCOORD(), {0, 19}, First, Next), expected);
 }
 

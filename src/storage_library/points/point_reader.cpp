@@ -13,6 +13,12 @@ bool wantsMain(Job& job, KV7_RECTYPE id) {
   return isOn != 0 && filter.mainOnly != 0 && id != KV7_RECTYPE::PointInfo;
 }
 
+/// Callers may change their arrays between two calls. Codes change without the points.
+bool hasArrays(const KV7_PNTFILTER& filter) {
+  return filter.pointNumbers || filter.pointIds || filter.idRanges || filter.codeGroups ||
+         filter.codeDescriptors || filter.timeRanges;
+}
+
 }  // namespace
 
 PointReader::PointReader(Job& job, KV7_RECTYPE id, int index, std::uint32_t scanAllowance)
@@ -22,7 +28,11 @@ PointReader::PointReader(Job& job, KV7_RECTYPE id, int index, std::uint32_t scan
       index_(index),
       wantsMain_(wantsMain(job, id)),
       counter_(scanAllowance),
-      entries_(job, id, index) {}
+      entries_(job, id, index) {
+  if (wantsMain_ && hasArrays(filtersOf(job).points.filter)) {
+    filtersOf(job).mains = {};
+  }
+}
 
 Status PointReader::readCurrent(StoredRecord& record) {
   if (const Status status = fetch(record); status != Status::ok) {
@@ -117,12 +127,18 @@ Status PointReader::accept(StoredRecord& record) {
 }
 
 // A point is delivered where its main coordinate stands. One that was measured all day has
-// thousands of others: the choice among them is made once.
+// thousands of others, mixed with those of all other points: the choice is made once.
 Status PointReader::acceptMain(StoredRecord& record) {
-  constexpr std::size_t mostKnown = 1000;
+  constexpr std::size_t mostKnown = 10'000;
+  ChosenMains& mains = filtersOf(job_).mains;
+  const std::uint64_t mark = IDX_GetChangeMark(file_);
+  const bool isOnMap = index_ == mapIndex;
+  if (mains.changeMark != mark || mains.isOnMap != isOnMap || mains.numbers.size() >= mostKnown) {
+    mains = {.changeMark = mark, .isOnMap = isOnMap};
+  }
   const std::string pointId = idOf(dataOf(record).info.PointID);
-  if (const auto known = mains_.find(pointId);
-      known != mains_.end() && known->second != record.number) {
+  if (const auto known = mains.numbers.find(pointId);
+      known != mains.numbers.end() && known->second != record.number) {
     return Status::notFound;
   }
   StoredRecord main;
@@ -135,10 +151,7 @@ Status PointReader::acceptMain(StoredRecord& record) {
     return status;
   }
   if (status != Status::ok || main.number != record.number) {
-    if (mains_.size() == mostKnown) {
-      mains_.clear();
-    }
-    mains_[pointId] = status == Status::ok ? main.number : 0;
+    mains.numbers[pointId] = status == Status::ok ? main.number : 0;
     return Status::notFound;
   }
   record = std::move(main);

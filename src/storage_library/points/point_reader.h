@@ -3,7 +3,6 @@
 #pragma once
 
 #include <string>
-#include <unordered_map>
 
 #include "storage_library/points/point_entries.h"
 #include "storage_library/records/spatial_searches.h"
@@ -41,8 +40,6 @@ private:
   const bool wantsMain_;
   ScanCounter counter_;
   PointEntries entries_;
-  /// The records with the main coordinates of points of which others were met; 0: there is none.
-  std::unordered_map<std::string, std::uint32_t> mains_;
 };
 
 }  // namespace surveyjob::storage

@@ -73,6 +73,7 @@ short setFilter(short handle, const Filter& filter) {
       return Status::invalidData;
     }
     stored.filter = filter;
+    filtersOf(job).mains = {};
     return Status::ok;
   });
 }

@@ -9,6 +9,8 @@
 #include <iterator>
 #include <memory>
 #include <span>
+#include <string>
+#include <unordered_map>
 
 #include "storage_library/records/stored_record.h"
 
@@ -28,10 +30,19 @@ struct Border {
   IDX_KEY key = {};         // made by the first read
 };
 
+/// Which coordinates the point filter has chosen as the main ones, by the ids of their points; 0:
+/// none. It holds as long as the points and the filter stay as they are.
+struct ChosenMains {
+  std::uint64_t changeMark = 0;  // of the points; 0: nothing is known
+  bool isOnMap = false;          // where the filter leaves areas to the search
+  std::unordered_map<std::string, std::uint32_t> numbers = {};
+};
+
 struct RecordFilters {
   RecordFilters();
 
   Switched<KV7_PNTFILTER> points;
+  ChosenMains mains;
   Switched<KV7_APPLFILTER> applications;
   Switched<KV7_PNTRESFILTER> pointResults;
   Switched<KV7_ZNTMEASFILTER> measurements;
