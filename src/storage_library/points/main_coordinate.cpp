@@ -105,7 +105,7 @@ Status KV7_GetMainWorker(Job& job, const char* pointId, StoredRecord& record) {
   }
   const auto& [filter, isOn] = filtersOf(job).points;
   const bool choosesAmongAll = isOn != 0 && filter.fullMainChoice != 0;
-  constexpr std::size_t mostHeld = 64;  // a point may have been measured all year
+  std::size_t mostHeld = 64;  // a point may have been measured all year
   std::vector<StoredRecord> found;
   bool areSeveral = false;
   PointRun run(job, pointId);
@@ -131,8 +131,8 @@ Status KV7_GetMainWorker(Job& job, const char* pointId, StoredRecord& record) {
     }
     areSeveral = !found.empty();
     found.push_back(std::move(candidate));
-    if (choosesAmongAll && found.size() % mostHeld == 0) {
-      (void)keepMain(found);
+    if (choosesAmongAll && found.size() == mostHeld && !keepMain(found)) {
+      mostHeld *= 2;
     }
   }
   if (found.empty()) {
