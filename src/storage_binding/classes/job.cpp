@@ -8,7 +8,6 @@
 #include "storage_binding/errors.h"
 #include "storage_binding/storage.h"
 #include "storage_binding/stored_class.h"
-#include "storage_library/jobs/project_list.h"
 
 namespace ODM {
 
@@ -135,8 +134,9 @@ public:
     }
     checkId(object->getObjectId());
     storage_.selectWorkDatabase();
-    surveyjob::storage::ProjectList* list = nullptr;
-    (void)KV7_GetProjectList(list);     // reading it anew may give the job another number
+    // The list of jobs may be read anew now, which can give this one another number.
+    KV7_PROJECT none;
+    (void)KV7_Find(none, KV7_KEYTYPE::ProjectNumber, KV7_COMPTYPE::Equal, 0);
     KV7_PROJECT record = descriptor();  // with what a job does not know
     write(static_cast<const JobC&>(*object), record);
     short status = KV7_Update(record);
