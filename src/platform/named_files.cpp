@@ -10,6 +10,7 @@
 #include <memory>
 
 #include "platform/file.h"
+#include "platform/process.h"
 #include "platform/system.h"
 
 namespace surveyjob::platform {
@@ -32,6 +33,22 @@ int renameToFreeName(const std::string& from, const std::string& to) {
     return -1;
   }
   return errno == ENOENT ? ::rename(from.c_str(), to.c_str()) : -1;
+}
+
+/// A Windows share removes a file that is open instead of replacing it, and takes the new one only
+/// when that is closed. Nor does it show who reads a file, except to those who want it alone.
+FileError replaceOnNetwork(const std::string& from, const std::string& to) {
+  File alone;
+  if (alone.open(to, Access::readWrite, Share::none) == FileError::inUse) {
+    return FileError::inUse;
+  }
+  alone.close();
+  int status = ::rename(from.c_str(), to.c_str());
+  for (int wait = 0; status != 0 && errno == EACCES && wait < 1000; ++wait) {
+    sleepMilliseconds(1);  // somebody has just opened it
+    status = ::rename(from.c_str(), to.c_str());
+  }
+  return status == 0 ? FileError::none : lastError();
 }
 
 /// Whether two paths, both there, are one directory entry and not two names of one file.
@@ -78,7 +95,8 @@ FileError renameEntered(int descriptor, const std::string& from, const std::stri
       }
       if (entered == FileError::none || isDeadLink(to)) {
         if (isOnNetwork(descriptor)) {
-          replaced.leave();  // a Windows share would remove the open file, but not replace it
+          replaced.leave();
+          return replaceOnNetwork(from, to);
         }
         return result(::rename(from.c_str(), to.c_str()));
       }

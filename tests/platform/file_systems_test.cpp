@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdarg>
 #include <filesystem>
 #include <string>
 
@@ -25,7 +26,9 @@ struct FileSystem {
   bool hasLinks = true;        // second names
   bool refusesTaken = true;    // can rename only where the new name is free
   bool locksAllBytes = false;  // with `flock`
+  bool showsLocks = true;      // to those who only look
   bool replacesOpen = true;    // else the open file goes, and the new one doesn't get its name
+  int readers = 0;             // that open a file just before it is replaced
 };
 
 FileSystem fileSystem;
@@ -61,7 +64,7 @@ int link(const char* from, const char* to) noexcept {
 }
 
 int rename(const char* from, const char* to) noexcept {
-  if (!fileSystem.replacesOpen && isOpenHere(to)) {
+  if (!fileSystem.replacesOpen && (isOpenHere(to) || fileSystem.readers-- > 0)) {
     ::unlink(to);
     return refuse(EACCES);
   }
@@ -74,6 +77,18 @@ int fstatfs(int descriptor, struct statfs* result) noexcept {
     result->f_type = fileSystem.type;
   }
   return status;
+}
+
+int fcntl(int descriptor, int command, ...) {
+  va_list rest;
+  va_start(rest, command);
+  void* const argument = va_arg(rest, void*);
+  va_end(rest);
+  if (command == F_OFD_GETLK && !fileSystem.showsLocks) {
+    static_cast<struct flock*>(argument)->l_type = F_UNLCK;
+    return 0;
+  }
+  return static_cast<int>(::syscall(SYS_fcntl, descriptor, command, argument));
 }
 
 int flock(int descriptor, int operation) noexcept {
@@ -97,7 +112,9 @@ TEST(FileSystems, KeepFilesAndTheirNames) {
       {.name = "a Windows share",
        .type = SMB2_SUPER_MAGIC,
        .locksAllBytes = true,
-       .replacesOpen = false},
+       .showsLocks = false,
+       .replacesOpen = false,
+       .readers = 1},
   };
   for (const FileSystem& each : all) {
     SCOPED_TRACE(each.name);
