@@ -85,9 +85,12 @@ struct Helmert2dTrfT {
   double RotationOriginalX, RotationOriginalY, ShiftdX, ShiftdY, Rotation, Scale;
   std::uint32_t ModelKind;
 };
+#pragma push_macro("B0")  // termios.h defines it, a baud rate
+#undef B0
 struct Affine2dTrfT {
   double X0, Y0, A0, A1, A2, B0, B1, B2;
 };
+#pragma pop_macro("B0")
 struct Approx1dTrfT {
   std::uint32_t Flags, HeightKind;
   double X0, Y0, ParA, ParB, ParC;

@@ -162,8 +162,11 @@ public:
   void SetA1(double value) { values().A1 = value; }
   double GetA2() const { return values().A2; }
   void SetA2(double value) { values().A2 = value; }
+#pragma push_macro("B0")  // termios.h defines it
+#undef B0
   double GetB0() const { return values().B0; }
   void SetB0(double value) { values().B0 = value; }
+#pragma pop_macro("B0")
   double GetB1() const { return values().B1; }
   void SetB1(double value) { values().B1 = value; }
   double GetB2() const { return values().B2; }

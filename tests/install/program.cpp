@@ -1,5 +1,6 @@
 // What a program outside this tree does: include the public headers, link the package, call it.
-// Headers of window systems that come first leave these behind.
+// Headers of window systems and serial ports that come first leave these behind.
+#define B0 0
 #define Bool int
 #define None 0L
 #define Status int
@@ -12,6 +13,8 @@
 #include <surveyjob/surveyjob.h>
 
 #include <cstdio>
+
+static_assert(B0 == 0, "a program has lost what other headers gave it");
 
 int main() {
   double day = 0;
