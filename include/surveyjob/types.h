@@ -112,7 +112,10 @@ struct TechPointPlaceFilterTypes {
   using ReturnCodeT = std::uint32_t;
   enum : ReturnCodeT { RC_OK, RC_Full, RC_Out_Of_Range, RC_Null_Pointer };
   using CheckResultT = std::uint32_t;
+#pragma push_macro("CR_OK")  // mysql.h defines it
+#undef CR_OK
   enum : CheckResultT { CR_OK, CR_Unsuitable_System, CR_Swapped_Corners };
+#pragma pop_macro("CR_OK")
 };
 
 struct VectorTypes {

@@ -1,7 +1,8 @@
 // What a program outside this tree does: include the public headers, link the package, call it.
-// Headers of window systems and serial ports that come first leave these behind.
+// Headers of window systems, serial ports and databases that come first leave these behind.
 #define B0 0
 #define Bool int
+#define CR_OK -1
 #define None 0L
 #define Status int
 #define Success 0
@@ -14,7 +15,7 @@
 
 #include <cstdio>
 
-static_assert(B0 == 0, "a program has lost what other headers gave it");
+static_assert(B0 == 0 && CR_OK == -1, "a program has lost what other headers gave it");
 
 int main() {
   double day = 0;
