@@ -72,10 +72,10 @@ protected:
   /// and destroy its own ones, at any time. The object must outlive these tasks.
   void shareHandles();
   /// The own handle, made on the first call from a class whose constructor takes an object.
-  template <class Handle>
+  template <class OwnHandle>
   BaseC* ownHandle() const {
     BaseC* handle = ImplObjectC::GetApiBase();
-    return handle ? handle : keepApiBase(new Handle(nullptr));
+    return handle ? handle : keepApiBase(new OwnHandle(nullptr));
   }
 
 private:

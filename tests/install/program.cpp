@@ -1,8 +1,9 @@
 // What a program outside this tree does: include the public headers, link the package, call it.
-// Headers of window systems, serial ports and databases that come first leave these behind.
+// Headers of window systems, serial ports, databases and CAD that come first leave these behind.
 #define B0 0
 #define Bool int
 #define CR_OK -1
+#define Handle(Class) Class*
 #define None 0L
 #define Status int
 #define Success 0
