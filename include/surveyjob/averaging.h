@@ -100,11 +100,10 @@ public:
 /// The manager works on the library's own list, which GetImplVirtual names. A list of a program's
 /// own has none: it keeps its entries in a DbSimpleAveragePointListC, and answers with that one's.
 ///
-///   class ShownListC : public DbAveragePointListI {
+///   class OwnListC : public DbAveragePointListI {
 ///   public:
-///     void AddEntry(DbAveragePointListEntryC* entry) override {
+///     void AddEntry(DbAveragePointListEntryC* entry) override {  // the manager does not call it
 ///       entries_.AddEntry(entry);
-///       show(entry);
 ///     }
 ///     DbAveragePointListEntryC* GetFirstEntry() override { return entries_.GetFirstEntry(); }
 ///     ...

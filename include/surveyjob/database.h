@@ -151,7 +151,7 @@ public:
   const char* GetGlobalTrafoSetName() const;
   bool IsAlreadyUsedByDatabase() const;
 
-  /// Satellite measurements are read with the standard function from now on, and not written.
+  /// Takes away the functions of SDI::VyxMdbInterface: no satellite measurement can be read then.
   void ActivateStdMDBConnection();
   void SetNumRectObjectsPerQuadTreeNode(std::uint32_t count);
   ConnectionC* GetImpl() const;
@@ -254,7 +254,7 @@ public:
   /// dirty read-only one begins at once and must not change anything (ERR_Transaction_Read_Only
   /// from Commit). Each of its queries, and each look at what a reference names, waits in the same
   /// way instead; in between the others commit. Former values of changed objects are kept for
-  /// observers, and to take back a commit that fails halfway.
+  /// observers that register later, and to tell which deleted object is still needed.
   void Begin(bool keepBeforeImages = true, bool AllowDirtyReadOnly = false);
   void Commit();
   /// Commits and goes on.

@@ -1,5 +1,6 @@
 // Times as the database has them, days since 1858-11-17 00:00 (modified Julian dates), and as
-// people read them. A std::tm, which std::get_time reads, becomes one with KV7_TmToMJD.
+// people read them. KV7_CurrentTimeMJD gives the present one, KV7_TmToMJD that of a std::tm, which
+// std::get_time reads; both are in storage.h.
 #pragma once
 
 #include <cstdint>

@@ -80,7 +80,7 @@ enum : ErrorKindT {
   ERR_Transaction_Failed = 20050,     // the storage could not begin or end it
   ERR_Wrong_Application_Type = 20051,
   ERR_Wrong_Feature_Type = 20052,
-  ERR_Position_Refused = 20100,  // a new point has infinite coordinates, or none
+  ERR_Position_Refused = 20100,  // a new point has infinite or unknown coordinates
   ERR_Logical_Error_End = 29999,
 
   // Errors at run time: data, locks, databases, streams.
@@ -94,13 +94,13 @@ enum : ErrorKindT {
   ERR_Cannot_Read_Blob = 30007,
   ERR_Cannot_Set_Caching = 30008,
   ERR_Invalid_Utf8 = 30009,
-  ERR_Lock_Timeout = 30010,  // a shared resource was not free in time
-  ERR_Lock_Lost = 30011,     // the task gave it up to another one and could not get it back
+  ERR_Lock_Timeout = 30010,           // a shared resource was not free in time
+  ERR_Lock_Lost = 30011,              // never raised: see ERR_Lock_Timeout
   ERR_Mutex_Not_Initialised = 30012,  // no room in /dev/shm, or no right to it
   ERR_Storage_Not_Found = 30013,
   ERR_Database_Exists = 30014,
   ERR_Database_Not_Found = 30015,
-  ERR_Database_Locked = 30016,  // another task has it open
+  ERR_Database_Locked = 30016,  // somebody has it open, perhaps the caller
   ERR_Database_Empty = 30017,
   ERR_Cannot_Open_Database = 30018,
   ERR_Cannot_Close_Database = 30019,
@@ -156,7 +156,7 @@ public:
   void appendToErrorString(const std::string& text, const char* function, const char* file,
                            std::uint32_t line);
 
-  /// Throws the class that belongs to the kind.
+  /// Throws the class that belongs to the kind, from 40000 on a LogicalErrorC.
   [[noreturn]] static void throwSpecializedError(std::uint32_t kind, const char* text,
                                                  const char* function, const char* file,
                                                  std::uint32_t line);

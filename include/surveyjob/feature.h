@@ -195,11 +195,12 @@ struct FeatureRectangleFilterKind {
   using Class = FeatureRectangleFilterC;
 };
 
-/// Features whose geometry touches a rectangle of its own system, as with points. One that is
-/// locked to points counts where it was when the feature was last saved: who has moved many points,
-/// or changed the projection, saves their features again. Those without geometry pass, too. The
-/// order by place has neither these nor terrain models. The first ordinate of a corner is its
-/// north. ERR_Wrong_Coordinate_System from a query when CheckConsistency gives CR_No_Position.
+/// Features whose envelope touches a rectangle of the geometry's system, as with points: a slanting
+/// line may pass beside it. One that is locked to points counts where it was when the feature was
+/// last saved, with the vertices of deleted points: who has moved many points, or changed the
+/// projection, saves their features again. Those without geometry pass, too. The order by place has
+/// neither these nor terrain models. The first ordinate of a corner is its north.
+/// ERR_Wrong_Coordinate_System from a query when CheckConsistency gives CR_No_Position.
 class DbFeatureRectangleFilterC : public KindHandleC<FeatureRectangleFilterKind>,
                                   public FeatureRectangleFilterTypes {
 public:

@@ -63,7 +63,7 @@ double GetQuietNAN4Double();  // the value of a coordinate that is not known
 
 // ---- Counted objects
 
-class RefCountC {  // held by RefCountPtrC or on the stack; a copy starts to count for itself
+class RefCountC {  // held by RefCountPtrC, on the stack if nobody shares it; copies count anew
 public:
   static void* operator new(std::size_t size) noexcept;  // no memory: the new expression is null
   static void operator delete(void* object) noexcept;

@@ -23,6 +23,8 @@ class MixedLogIteratorC;
 
 namespace ODM {
 
+/// It looks one item ahead in each kind, and may pass over what comes there meanwhile: who watches
+/// a job resets it after each event.
 class DbMixedLogIteratorC : public DbIterator_Ref_BaseC, public MixedLogIteratorTypes {
 public:
   DbMixedLogIteratorC();
@@ -57,9 +59,9 @@ public:
   DbMixedLogC& operator=(const DbMixedLogC& other);
   ~DbMixedLogC() override;
 
-  /// Of items with the same time free codes come first, or last. Averages are left out, and so are
-  /// points that were deleted from the log unless they are included. The tester may be null and
-  /// must outlive the walk.
+  /// Of items with the same time free codes come first, or last; in descending order the other way
+  /// round. Averages are left out, and so are points that were deleted from the log unless they are
+  /// included. The tester may be null and must outlive the walk.
   void SetupIterator(DbMixedLogIteratorC& iterator, bool returnFreeCodesLast,
                      SortorderEnumT sortOrder, bool includeLogDeletedPoints,
                      DbAbortTesterI* tester) const;

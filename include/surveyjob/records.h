@@ -653,9 +653,9 @@ struct KV7_FEATURE : KV7_FEATUREDATA {
   KV7_FEATURE& operator=(const KV7_FEATUREDATA& other);  // the geometry stays
   ~KV7_FEATURE();
 
-  /// Shares the geometry with the caller; null takes it away, after which GetGeometry reads what is
-  /// stored if it has not done so before. KV7_NOT_OFFERED, KV7_INVALID_DATA: features have none of
-  /// this type.
+  /// Shares what a RefCountPtrC of the caller holds; null takes it away, after which GetGeometry
+  /// reads what is stored if it has not done so before. KV7_NOT_OFFERED, KV7_INVALID_DATA: features
+  /// have none of this type.
   short SetGeometry(const GMP::GeometryBaseC* geometry);
   /// The geometry in the coordinate systems of its job and, when it is locked to survey points,
   /// where these are now. KV7_NO_MORE_RECORDS: the feature has none.

@@ -1,7 +1,8 @@
 // The procedural interface: free functions over plain records, with status codes.
 //
 // One thread of a process at a time may call these functions, and none while others use objects,
-// whatever jobs they work on. Several processes may call them at once, each for jobs of its own.
+// whatever jobs they work on. None may be in a call when the program ends, which closes all jobs.
+// Several processes may call them at once, each for jobs of its own.
 #pragma once
 
 #include <surveyjob/records.h>
@@ -408,7 +409,7 @@ short KV7_GetWorkDB(char* directory);
 
 /// Without a file name the project gets the next free one of PRJ0001 to PRJ0999.
 short KV7_Create(KV7_PROJECT& project);
-short KV7_Create(short handle);
+short KV7_Create(short handle);  // only with 0
 /// Opens the job whose file name is in `project.name`; nothing else of the descriptor counts. Who
 /// made or found the project with KV7_Create, KV7_Find or KV7_Read has the name there already.
 /// KV7_ALREADY_OPEN: in this process or another one. KV7_NO_FILE: there is no such job, or another
@@ -420,7 +421,7 @@ short KV7_Close(short handle);
 short KV7_CloseAllPrjFiles(short handle);
 /// With attachments 1 the attached files go, too.
 short KV7_Remove(KV7_PROJECT& project, std::uint16_t withAttachments);
-short KV7_Remove(short handle);
+short KV7_Remove(short handle);  // only with 0
 /// A process reads the projects of a directory once and keeps the list. This drops the list of the
 /// work directory, so that jobs of other programs are found, too. It is read again at once with
 /// `rescan`, else when it is needed.
@@ -446,7 +447,7 @@ short KV7_GetNextFileOfProject(const char* fileName, KV7_FILEINFO& info,
 ///
 ///   CodeListByName  the closed job with this file name. Only its code list gets smaller; its other
 ///                   files are copied as they are
-///   SharedCoordinateSystems  those of the work directory; `name` is not used
+///   SharedCoordinateSystems  those of the work directory, after KV7_Close(0); `name` is not used
 ///
 /// All other kinds: KV7_NOT_OFFERED.
 short KV7Compact(KV7_DBTYPE kind, const char* name, const char* destination);
@@ -602,8 +603,8 @@ short KV7_Update(short handle, KV7_COORD& coordinate, const SDI::GPSMeasDataImpl
 short KV7_DelByKey(short handle, KV7_PNTINFO& point);
 short KV7_DelByKey(short handle, KV7_COORD& coordinate);
 short KV7_DelByKey(short handle, KV7_PNTCOORD& point);  // KV7_NOT_OFFERED: delete the two parts
-/// These only mark the record. A structure with nothing but the number stands for the stored one;
-/// any other is stored with the mark.
+/// These only mark the record, a point after its coordinates. A structure with nothing but the
+/// number stands for the stored one; any other is stored with the mark.
 short KV7_DeleteAbstractPoint(short handle, KV7_PNTINFO& point);
 short KV7_DeleteTechnicalPoint(short handle, KV7_COORD& coordinate);
 

@@ -177,7 +177,7 @@ struct TechPointStatusFilterKind {
 };
 
 /// Points with all bits of the positive mask and none of the negative one. ERR_Invalid_Enum_Value
-/// from a query with bits that no point has.
+/// from a query with other bits than those of 0x23F.
 class DbTechPointStatusFilterC : public KindHandleC<TechPointStatusFilterKind> {
 public:
   explicit DbTechPointStatusFilterC(std::uint32_t positiveMask = 0, std::uint32_t negativeMask = 1);

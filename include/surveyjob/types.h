@@ -1,8 +1,9 @@
 // Numbers, small structures and callbacks of the object interface that belong to no single class.
 //
 // An enumeration is another name for a 32-bit number: the values named here have a meaning for the
-// library, every other one is stored and handed out unchanged. What belongs to a handle class
-// stands in a structure of its name and is found through the handle too: DbVectorC::BearingC.
+// library, every other one up to 255 is stored and handed out unchanged. Of larger ones most
+// records keep the low byte. What belongs to a handle class stands in a structure of its name and
+// is found through the handle too: DbVectorC::BearingC.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +18,7 @@ class DatabaseEventC;  // the library's own: DbDatabaseEventC reads it
 
 namespace ODM {
 
-/// Who may use a database while it is open: nobody; readers; readers and writers; its one opener.
+/// What the opener of a database may do: nothing; read; read and write; the same, as the only one.
 using AccessStatusEnumT = std::uint32_t;
 enum : AccessStatusEnumT { AS_Not_Open, AS_Read_Only, AS_Read_Write, AS_Exclusive };
 
@@ -325,7 +326,7 @@ struct AverageManagerTypes {
   };
 };
 
-/// Asked now and then while a query runs.
+/// Asked now and then while a query passes over records: true ends it, as if there were no more.
 class DbAbortTesterI {
 public:
   virtual ~DbAbortTesterI();
@@ -335,7 +336,8 @@ public:
 /// Told what a commit has changed in a database, by the task that commits and before its Commit
 /// returns. The event is valid during the call only, and what an observer throws is ignored. It may
 /// read, but not change objects: that is lost, unless the same object is changed again after a
-/// Checkpoint.
+/// Checkpoint. It hears of what is stored anew through the DbDatabaseC that it is registered with:
+/// not of a line that goes along with a moved point, nor of a point that only gets another number.
 class DatabaseObserverI {
 public:
   virtual void notify(const DatabaseEventC* event) = 0;

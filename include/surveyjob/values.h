@@ -196,6 +196,7 @@ public:
   float q33 = 0;
 };
 
+/// The variance of an ordinate is its cofactor (q11, q22, q33) times the deviation squared.
 class CoordinateQualityC : public API::ImplObjectC {
 public:
   CoordinateQualityC() = default;
@@ -317,7 +318,8 @@ private:
   std::uint32_t targetSearchFwVersion_ = 0;
 };
 
-/// One measurement of a total station.
+/// One measurement of a total station. Nothing is calculated with it: programs that share jobs
+/// agree on units, and on what the kinds mean.
 class ZNTMeasDataC : public API::ImplObjectC {
 public:
   using StatusT = std::uint32_t;
@@ -680,7 +682,7 @@ public:
     char pointId[49] = {};
     char linkText[7] = {};  // at most four characters
     std::uint32_t linkNumber = 0;
-    char jobPath[240] = {};   // directory and file name prefix
+    char jobPath[240] = {};   // directory and file name prefix; empty when a new point is saved
     std::uint8_t flags = 0;   // bit 0: the point is deleted
     std::uint8_t source = 0;  // 5 for a coordinate that keeps its link when it is added, else 0
     std::uint8_t unused[2] = {};
