@@ -164,3 +164,25 @@ TEST_F(Jobs, AreWalkedThroughInTheOrderOfTime) {
     EXPECT_EQ(times, (std::vector<double>{3, 1}));
   });
 }
+
+TEST_F(Jobs, KeepTheOrderOfTheirLogWhenItTurnsBesideANewItem) {
+  DbMixedLogIteratorC entry;
+  commit([&] {
+    DbFreeCodeC::CreateFreeCode(&job->database)->SetTimeStamp(4);
+    DbFreeCodeC::CreateFreeCode(&job->database)->SetTimeStamp(5);
+  });
+  commit([&] {
+    DbMixedLogC(&job->database).SetupIterator(entry, true, SO_Descending, false, nullptr);
+    entry.Advance();
+    DbFeatureC* const fence = DbFeatureC::CreateFeature(&job->database);
+    fence->SetFeatureId(L"Fence");
+    fence->SetCreationTime(3);
+  });
+  commit([&] {
+    std::vector<std::uint32_t> types;
+    for (entry.StepBack(); entry.Not_done(); entry.Advance()) {
+      types.push_back(entry.GetTypeOfCurrentItem());
+    }
+    EXPECT_EQ(types, (std::vector<std::uint32_t>{2, 2, 3}));  // codes at 5 and 4, the feature
+  });
+}

@@ -28,7 +28,7 @@ MixedLogIteratorC& MixedLogIteratorC::operator=(const MixedLogIteratorC& other) 
   streams_ = other.streams_;
   database_ = other.database_;
   settings_ = other.settings_;
-  type_ = other.type_;
+  item_ = other.item_;
   forwards_ = other.forwards_;
   return *this;
 }
@@ -50,7 +50,7 @@ void MixedLogIteratorC::bindDatabase(d_DatabaseC* database) {
   }
   database_ = database;
   settings_ = Settings();
-  type_ = Types::IT_None;
+  item_ = Item();
   forEachStream([](ItemTypeEnumT, auto& stream) { stream.clear(); });
 }
 
@@ -96,8 +96,9 @@ void MixedLogIteratorC::reset(bool fromEnd) {
 
 void MixedLogIteratorC::step(bool forwards) {
   checkPositioned();
+  const bool turns = forwards != forwards_;
   forEachStream([&](ItemTypeEnumT type, auto& stream) {
-    if (type == type_) {
+    if (type == item_.type) {
       stream.move(forwards);
       stream.read(forwards);
       if (!stream.elements.not_done()) {
@@ -106,7 +107,7 @@ void MixedLogIteratorC::step(bool forwards) {
       return;
     }
     // The other streams stand on their next items in the direction of the last step.
-    if (forwards != forwards_) {
+    if (turns) {
       if (stream.elements.not_done()) {
         stream.move(forwards);
       } else {
@@ -114,37 +115,34 @@ void MixedLogIteratorC::step(bool forwards) {
       }
     }
     stream.read(forwards);
+    while (turns && stream.time && isBefore({*stream.time, type}, item_, forwards)) {
+      stream.move(forwards);  // it has come meanwhile, where the walk turns away from
+      stream.read(forwards);
+    }
   });
   choose(forwards);
 }
 
 // The earliest of the items on which the streams stand, or the latest one.
 void MixedLogIteratorC::choose(bool forwards) {
-  const auto isEarlier = [this](const std::pair<double, ItemTypeEnumT>& a,
-                                const std::pair<double, ItemTypeEnumT>& b) {
-    if (a.first != b.first) {
-      return a.first < b.first;
-    }
-    const auto place = [this](ItemTypeEnumT type) {
-      return type == Types::IT_Free_Code ? (settings_.freeCodesLast ? 4U : 0U) : type;
-    };
-    return place(a.second) < place(b.second);
-  };
-  std::pair<double, ItemTypeEnumT> chosen(0, Types::IT_None);
+  item_ = Item();
   forEachStream([&](ItemTypeEnumT type, const auto& stream) {
-    if (!stream.time) {
-      return;
-    }
-    const std::pair item(*stream.time, type);
-    if (chosen.second == Types::IT_None ||
-        (forwards ? isEarlier(item, chosen) : isEarlier(chosen, item))) {
-      chosen = item;
+    if (stream.time && (!not_done() || isBefore({*stream.time, type}, item_, forwards))) {
+      item_ = {*stream.time, type};
     }
   });
-  type_ = chosen.second;
   if (not_done()) {
     forwards_ = forwards;
   }
+}
+
+// Whether a walk in this direction meets the first item before the second one.
+bool MixedLogIteratorC::isBefore(const Item& first, const Item& second, bool forwards) const {
+  const auto place = [this](const Item& item) {
+    const bool isCode = item.type == Types::IT_Free_Code;
+    return std::pair(item.time, isCode ? (settings_.freeCodesLast ? 4U : 0U) : item.type);
+  };
+  return forwards ? place(first) < place(second) : place(second) < place(first);
 }
 
 void MixedLogIteratorC::checkPositioned() const {

@@ -33,11 +33,11 @@ public:
   bool getIncludeLogDeletedPoints() const { return settings_.includeLogDeleted; }
 
   void reset(bool fromEnd = false) override;
-  bool not_done() const override { return type_ != MixedLogIteratorTypes::IT_None; }
+  bool not_done() const override { return item_.type != MixedLogIteratorTypes::IT_None; }
   void advance() override { step(!isDescending()); }
   void stepBack() override { step(isDescending()); }
 
-  ItemTypeEnumT getTypeOfCurrentItem() const { return type_; }
+  ItemTypeEnumT getTypeOfCurrentItem() const { return item_.type; }
   /// The current item, or what comes next of the other kinds. ERR_Iterator_Exhausted when the
   /// iterator stands nowhere.
   const d_RefC<TechnicalPointC>& getCurrentTechPoint() const;
@@ -58,17 +58,23 @@ private:
     SortorderEnumT order = SO_Ascending;
   };
 
+  struct Item {
+    double time = 0;
+    ItemTypeEnumT type = MixedLogIteratorTypes::IT_None;
+  };
+
   bool isDescending() const { return settings_.order == SO_Descending; }
   template <class Visit>
   void forEachStream(Visit visit);
   void checkPositioned() const;
   void step(bool forwards);
   void choose(bool forwards);
+  bool isBefore(const Item& first, const Item& second, bool forwards) const;
 
   Streams streams_;
   d_DatabaseC* database_ = nullptr;
   Settings settings_;
-  ItemTypeEnumT type_ = MixedLogIteratorTypes::IT_None;
+  Item item_;             // on which it stands
   bool forwards_ = true;  // towards later times, in the last step
 };
 
