@@ -233,6 +233,20 @@ TEST_F(Lifetimes, OfConnectionsAndDatabases) {
       });
 }
 
+TEST_F(Lifetimes, OfDatabasesThatAnObserverDestroys) {
+  struct Leaver : DatabaseObserverI {
+    void notify(const DatabaseEventC*) override { job = nullptr; }
+    std::unique_ptr<Job> job = std::make_unique<Job>();
+  } observer;
+  observer.job->database.RegisterObserver(&observer);
+  DbTransactionC transaction;
+  transaction.Begin();
+  DbApplicationC::CreateApplication(&observer.job->database);
+  DbApplicationC::CreateApplication(&observer.job->database);
+  transaction.Commit();
+  EXPECT_FALSE(transaction.Is_active());
+}
+
 TEST_F(Lifetimes, OfDeletedObjects) {
   Job job;
   DbTransactionC transaction;

@@ -64,17 +64,17 @@ d_ObjectC* UnitOfWorkC::findOriginal(const d_ObjectC::ObjectIdC& id) const {
 }
 
 void UnitOfWorkC::notifyObservers() const {
-  d_DatabaseC* const database = database_.getDatabase();
+  const d_DatabaseC* const database = database_.getDatabase();
   if (!database) {
     return;
   }
   const std::vector<DatabaseObserverI*> all = database->getObservers();  // they may leave meanwhile
   for (DatabaseObserverI* observer : all) {
-    notify(observer, *database);
+    notify(observer);
   }
 }
 
-void UnitOfWorkC::notify(DatabaseObserverI* observer, d_DatabaseC& database) const {
+void UnitOfWorkC::notify(DatabaseObserverI* observer) const {
   TransactionInfoC info;
   info.created = static_cast<std::uint32_t>(created_.size());
   info.modified = static_cast<std::uint32_t>(modified_.size());
@@ -84,12 +84,16 @@ void UnitOfWorkC::notify(DatabaseObserverI* observer, d_DatabaseC& database) con
   std::uint32_t sent = 0;
   const auto send = [&](DatabaseEventTypes::EventKindT kind, const d_ObjectC::ObjectIdC& id,
                         d_ObjectC* object, d_ObjectC* original) {
+    d_DatabaseC* const database = database_.getDatabase();
+    if (!database) {  // an observer has destroyed it
+      return;
+    }
     const std::uint32_t flags =
         (sent == 0 ? std::uint32_t{DatabaseEventTypes::EF_First} : 0) |
         (sent + 1 == info.total ? std::uint32_t{DatabaseEventTypes::EF_Last} : 0);
     ++sent;
-    database.tell(observer, DatabaseEventC(kind, flags, &database, id.getClassId(),
-                                           id.getUniqueId(), object, original, &info));
+    database->tell(observer, DatabaseEventC(kind, flags, database, id.getClassId(),
+                                            id.getUniqueId(), object, original, &info));
   };
   for (d_ObjectC* object : created_) {
     send(DatabaseEventTypes::EK_Created, object->getObjectId(), object, nullptr);

@@ -51,7 +51,7 @@ public:
 
 private:
   d_ObjectC* findOriginal(const d_ObjectC::ObjectIdC& id) const;
-  void notify(DatabaseObserverI* observer, d_DatabaseC& database) const;
+  void notify(DatabaseObserverI* observer) const;
 
   DatabaseRegistryHandleC database_;
   bool notifies_;  // the database had observers when the unit was made
