@@ -49,7 +49,8 @@ if ("$work/build/objects" change "$work/jobs/") 2>"$work/killed" || [ $? != 137 
   exit 1
 fi
 "$work/build/objects" read "$work/jobs/"
-"$work/build/objects" leave "$work/jobs/"
+# Freed memory is overwritten: its tasks must still have all that they use.
+MALLOC_PERTURB_=165 "$work/build/objects" leave "$work/jobs/"
 if command -v clang++ >/dev/null; then  # which reads templates in its own way
   clang++ -std=c++20 -isystem "$work/prefix/include" -fsyntax-only "$2/program.cpp"
 fi

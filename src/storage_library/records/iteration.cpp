@@ -86,13 +86,13 @@ void surveyjob::storage::setCurrentIndex(Job& job, const RecordClass& row, std::
   if (isCoordinateSystem(row)) {
     indexes[KV7_RECTYPE::LocalGridModel] = index;
   } else if (row.id != KV7_RECTYPE::RoadSuperelevation && row.id != KV7_RECTYPE::RoadPathStation) {
-    static const auto classesOfFile = [] {
+    static const auto& classesOfFile = *new auto([] {  // tasks may read while the program ends
       std::array<std::vector<KV7_RECTYPE>, fileCount> classes;
       for (const RecordClass& each : recordClasses()) {
         classes[each.file].push_back(each.id);
       }
       return classes;
-    }();
+    }());
     for (const KV7_RECTYPE other : classesOfFile[row.file]) {
       indexes[other] = index;
     }
